@@ -65,6 +65,7 @@ it.each<[Partial<Showing>, boolean]>([
   [{ state: "downloading", inFlight: true }, false],
   [{ state: "failed", lastFailedAt: 1 }, false],
   [{ state: "failed", lastFailedAt: 0 }, true],
+  [{ state: "failed", lastFailedAt: 3_600_000 }, true],
   [{ state: "expired" }, false],
 ])("showing %j starts a download: %s", (showing, expected) => {
   expect(shouldDownloadOnShow({ media: photo, inFlight: false, now: 30_000, ...showing })).toBe(expected);

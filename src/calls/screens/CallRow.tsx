@@ -18,7 +18,7 @@ import { callArrowTone, callSubtitle } from "./callRowRules";
 
 const TONE_COLORS = { outgoing: "cta", incoming: "brand", missed: "danger" } as const;
 
-export function CallRow({ entry, name }: { entry: CallHistoryEntry; name: string }) {
+export function CallRow({ entry, name, now }: { entry: CallHistoryEntry; name: string; now: number }) {
   // An entry without the mark is from the time when every call was a video call.
   const { peerUserId, video = true } = entry;
   const navigation = useMainNavigation();
@@ -39,7 +39,7 @@ export function CallRow({ entry, name }: { entry: CallHistoryEntry; name: string
       right={
         <View style={styles.right}>
           <Text numberOfLines={2} style={styles.time}>
-            {formatWhen(entry.startedAt)}
+            {formatWhen(entry.startedAt, now)}
           </Text>
           <IconButton
             round

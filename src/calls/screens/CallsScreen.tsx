@@ -2,6 +2,7 @@ import { resolveHistoryName } from "../../chats/contacts/displayNames";
 import { usePersonLookup } from "../../chats/contacts/personLookup";
 import { loadPhoneBookNames } from "../../chats/phoneBook/names";
 import { bestEffort } from "../../foundation/async/bestEffort";
+import { nextMidnight } from "../../foundation/format/dates";
 import { t } from "../../foundation/i18n/translate";
 import { avatarSize, makeStyles, spacing, useTheme } from "../../foundation/theme";
 import { FlatList, View } from "../../foundation/trackedToolkit";
@@ -9,6 +10,7 @@ import { useFocusEffect } from "../../platform/navigation";
 import { useMainNavigation } from "../../routes/routes";
 import { HeaderAction } from "../../uikit/buttons/HeaderAction";
 import { confirmDestructive } from "../../uikit/modals/confirmDestructive";
+import { useSteppingClock } from "../../uikit/timers/useSteppingClock";
 import { EmptyState, IconPhone, PanelDivider, ScreenHeader, SecondaryButton } from "../../uikit/UiKit";
 import { clearCallHistory } from "../signalling/runner";
 import { useCallHistoryStore } from "../state/callHistoryStore";
@@ -19,6 +21,7 @@ export function CallsScreen() {
   const styles = useStyles();
   const entries = useCallHistoryStore((state) => state.entries);
   const personOf = usePersonLookup();
+  const now = useSteppingClock(nextMidnight);
   useFocusEffect(loadNames);
   useMarkSeen();
 
@@ -37,7 +40,7 @@ export function CallsScreen() {
           ItemSeparatorComponent={Divider}
           renderItem={({ item }) => {
             const { card, bookName } = personOf(item.peerUserId);
-            return <CallRow entry={item} name={resolveHistoryName(item, card, bookName)} />;
+            return <CallRow entry={item} name={resolveHistoryName(item, card, bookName)} now={now} />;
           }}
         />
       )}

@@ -102,6 +102,14 @@ describe("the Calls tab", () => {
     expect(screen.queryByRole("button", { name: "Очистить" })).toBeNull();
   });
 
+  it("says that a call was yesterday's when the page stayed open over midnight", async () => {
+    useCallHistoryStore.setState({ entries: [entry("Boris", {})] });
+    renderScreen(CallsScreen);
+    expect(screen.queryByText(/^Вчера/)).toBeNull();
+    await pass(24 * 3_600_000);
+    screen.getByText(/^Вчера/);
+  });
+
   it("counts a missed call as seen only while the app is in sight, and no call hides it", async () => {
     const unseen = () => countUnseenMissed(history().entries, history().seenAt);
     async function miss(callId: string): Promise<void> {

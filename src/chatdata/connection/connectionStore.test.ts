@@ -29,6 +29,15 @@ it.each([
   expect(seen).toEqual(flips);
 });
 
+it("the indicator hides though a wrong clock was put back meanwhile", () => {
+  setChannelPhase("/hub/app", "connecting");
+  vi.advanceTimersByTime(1000);
+  vi.setSystemTime(-3_600_000);
+  setChannelPhase("/hub/app", "online");
+  vi.advanceTimersByTime(1200);
+  expect(useConnectionStore.getState().indicator).toBe(false);
+});
+
 it("is not busy with a channel that was forgotten", () => {
   setChannelPhase("/hub/app", "connecting");
   forgetChannel("/hub/app");

@@ -49,7 +49,9 @@ export const useConnectionStore = create<ConnectionState>()((set, get) => {
     set(sources);
     const busy = selectAnyChannelConnecting(get());
     if (busy === get().indicator) return dropFlip();
-    const delayMs = busy ? APPEAR_DELAY_MS : Math.max(0, MIN_VISIBLE_MS - (now() - shownAt));
+    // A wrong clock may have been put back since.
+    const shownMs = Math.abs(now() - shownAt);
+    const delayMs = busy ? APPEAR_DELAY_MS : Math.max(0, MIN_VISIBLE_MS - shownMs);
     cancelFlip ??= setTimer(() => flip(busy), delayMs);
   }
 

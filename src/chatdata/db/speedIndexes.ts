@@ -1,4 +1,5 @@
 import type { SqlConnection } from "../../platform/database";
+import { MAY_HOLD_LINK } from "./queries/links";
 import { createSql } from "./sql";
 
 // None of these is part of the file's format, and no answer depends on one. Each spares a query that runs
@@ -15,6 +16,9 @@ const SPEED_INDEXES = {
   msg_unparsed: "messages (id) WHERE unparsed_payload IS NOT NULL",
   /** This index lists the media messages, among which a deleted blob is looked for. */
   msg_media: "messages (id) WHERE kind = 'media'",
+  /** These two find what a profile shows of a long conversation: its media and files, and its links. */
+  msg_shared_media: "messages (conversation_id, sent_at) WHERE kind = 'media'",
+  msg_shared_links: `messages (conversation_id, sent_at) WHERE ${MAY_HOLD_LINK}`,
   /** This index lists the files of a history that is cut off. */
   msg_files:
     "messages (conversation_id, media_path, media_thumb_path) WHERE media_path IS NOT NULL OR media_thumb_path IS NOT NULL",

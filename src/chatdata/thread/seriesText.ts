@@ -21,15 +21,18 @@ export function seriesRichText(window: readonly ChatMessage[], message: ChatMess
 }
 
 function seriesAround(window: readonly ChatMessage[], message: ChatMessage): ChatMessage[] {
-  const place = window.findIndex((held) => isSameMessage(held, message));
+  const group = window.filter(
+    ({ senderId, groupId }) => senderId === message.senderId && groupId === message.groupId,
+  );
+  const place = group.findIndex((held) => isSameMessage(held, message));
   if (place < 0) return [];
   const belongs = (other: ChatMessage | undefined) =>
     (other?.kind === "text" || other?.kind === "media") && isSameSeries(message, other);
   let first = place;
   let last = place;
-  while (belongs(window[first - 1])) first--;
-  while (belongs(window[last + 1])) last++;
-  return window.slice(first, last + 1);
+  while (belongs(group[first - 1])) first--;
+  while (belongs(group[last + 1])) last++;
+  return group.slice(first, last + 1);
 }
 
 function richText(body: string, entities: TextEntity[] | undefined): RichTextValue {

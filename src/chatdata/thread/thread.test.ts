@@ -37,6 +37,7 @@ describe("the rows of a thread", () => {
     ["an album and its long caption", [video, video, text, text], "day (0..1+ 2+ 3)"],
     ["photos mixed with a video", [photo, photo, video], "day (0 1 2)"],
     ["an album with a hole", [photo, { ...photo, deleted: true }, photo, photo], "day (0 1 2..3)"],
+    ["an album that somebody wrote into", [photo, { senderId: "boris" }, photo, photo], "day (0..3) (1)"],
     ["a peer who reuses the group id", [photo, { ...photo, senderId: "boris" }], "day (0) (1)"],
     ["a message that was overtaken on its way", [{ status: "sending" }, { sentAt: NEXT_DAY }], "day (1 0)"],
     ["an album across midnight", [photo, photo, { ...text, sentAt: NEXT_DAY }], "day (0..1) day (2)"],
@@ -102,6 +103,11 @@ describe("the text of a series", () => {
       entities: [bold(1, 2)],
     });
     expect(seriesRichText(window, window[2]!)).toEqual({ body: "one\ntwo", entities: [bold(5, 2)] });
+  });
+
+  it("is whole when somebody wrote between its parts", () => {
+    const window = windowOf({ ...text, body: "one" }, { senderId: "boris" }, { ...text, body: "two" });
+    expect(seriesRichText(window, window[0]!)).toEqual({ body: "one\ntwo" });
   });
 
   it.each<[string, Fields, Fields]>([

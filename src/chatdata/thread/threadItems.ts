@@ -86,15 +86,22 @@ function unsentLast(window: readonly ChatMessage[]): readonly ChatMessage[] {
   return unsent.length === 0 ? window : [...window.filter((message) => !isOnItsWay(message)), ...unsent];
 }
 
+/** Others may write while an album goes out, so a message need not stand beside the rest of its series. */
 function seriesOf(messages: readonly ChatMessage[], dayOf: (sentAt: number) => string): Group[] {
   const series: Group[] = [];
+  const lastOfId = new Map<ChatMessage["groupId"], Group>();
   let latest = 0;
   for (const message of messages) {
     latest = Math.max(latest, message.sentAt);
     const day = dayOf(latest);
-    const current = series.at(-1);
-    if (current?.day === day && isSameSeries(current.messages[0], message)) current.messages.push(message);
-    else series.push({ messages: [message], day });
+    const current = lastOfId.get(message.groupId);
+    if (current?.day === day && isSameSeries(current.messages[0], message)) {
+      current.messages.push(message);
+    } else {
+      const begun: Group = { messages: [message], day };
+      series.push(begun);
+      lastOfId.set(message.groupId, begun);
+    }
   }
   return series;
 }

@@ -37,6 +37,16 @@ describe("asking for the presence of a list's people", () => {
     expect(asked).toEqual([people(30), people(30)]);
   });
 
+  it("goes on when a wrong clock is put back", () => {
+    const { tracker, asked } = setUp();
+    tracker.setAll(["anna"]);
+    tracker.focus();
+    vi.advanceTimersByTime(300);
+    vi.setSystemTime(now() - 3_600_000);
+    vi.advanceTimersByTime(30_000);
+    expect(asked).toEqual([["anna"], ["anna"]]);
+  });
+
   it("waits until the scrolling stops, and asks once for each who is stale", () => {
     const { tracker, asked } = setUp();
     tracker.setAll(["fresh"]);

@@ -23,7 +23,7 @@ export interface PresenceTracker {
 }
 
 export function isStale(entry: PresenceEntry | undefined, now: number): boolean {
-  return !entry || now - entry.fetchedAt >= PRESENCE_STALE_MS;
+  return !entry || Math.abs(now - entry.fetchedAt) >= PRESENCE_STALE_MS;
 }
 
 /** The server pushes nobody's presence to a list, so the list asks for the people whom it shows. */

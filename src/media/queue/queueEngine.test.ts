@@ -132,6 +132,19 @@ it("tries ever more rarely, gives up after a day, and goes on from the same step
   expect([marks.at(-1), steps.prepare.mock.calls, sent]).toEqual(["a sending", [], ["a"]]);
 });
 
+it.each([
+  ["forward", 2 * STALE_MS],
+  ["back", -2 * STALE_MS],
+])("sends a photo that waits for its next attempt while the clock is put %s", async (_, jumpMs) => {
+  vi.setSystemTime(3 * STALE_MS);
+  const { start, steps, marks, sent } = queueOver(aRow("a", { stage: "ready", lastProgressAt: now() }));
+  steps.upload.mockRejectedValueOnce(new Error("offline"));
+  await start();
+  vi.setSystemTime(now() + jumpMs);
+  await pass(60_000);
+  expect([marks, sent]).toEqual([[], ["a"]]);
+});
+
 it("gives up a file that cannot be prepared within a minute, and tries again when asked", async () => {
   const { start, queue, steps, marks, sent } = queueOver(aRow("a"));
   steps.prepare.mockRejectedValue(new Error("the worker has crashed"));

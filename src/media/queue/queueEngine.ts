@@ -104,7 +104,8 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
   function pump(): void {
     if (!started) return;
     const time = now();
-    for (const msgId of staleRowIds(allRows(), context, time)) bestEffort(fail(msgId, "STALE"), WRITE_FAILED);
+    for (const msgId of staleRowIds(allRows(), context, time, floodUntil))
+      bestEffort(fail(msgId, "STALE"), WRITE_FAILED);
     for (const action of planActions(allRows(), context, time, floodUntil))
       bestEffort(run(action), WRITE_FAILED);
     publish(time);

@@ -98,8 +98,15 @@ export function othersInGroup(rows: readonly Row[], { groupId, msgId }: Row): Ro
     .toSorted((a, b) => a.position - b.position);
 }
 
-export function staleRowIds(rows: readonly Row[], context: QueueContext, now: number): string[] {
-  return rows.filter((row) => isIdle(row, context) && now - row.lastProgressAt > STALE_MS).map(idOf);
+/** A row that need not wait gets another attempt first: it may only look old, because a wrong clock was put right. */
+export function staleRowIds(
+  rows: readonly Row[],
+  context: QueueContext,
+  now: number,
+  floodUntil: number,
+): string[] {
+  const isHeld = (row: Row) => isIdle(row, context) && heldUntil(row, now, floodUntil) !== undefined;
+  return rows.filter((row) => isHeld(row) && now - row.lastProgressAt > STALE_MS).map(idOf);
 }
 
 /** These rows are dropped at the start: their message is gone, or they failed long ago. */
@@ -150,8 +157,11 @@ function lineOf({ conversationId, mediaKind }: Row): string {
 }
 
 /** The server's flood wait holds back uploads only. */
-function heldUntil({ nextAttemptAt, stage }: Row, now: number, floodUntil: number): number | undefined {
-  if (nextAttemptAt !== null && nextAttemptAt > now) return nextAttemptAt;
+function heldUntil(row: Row, now: number, floodUntil: number): number | undefined {
+  const { nextAttemptAt, lastError, stage } = row;
+  // No pause of the queue's own is longer. If one seems to be, a wrong clock has been put back since.
+  const longestMs = lastError === "FLOOD_WAIT" ? Infinity : BACKOFF_CAP_MS;
+  if (nextAttemptAt !== null && nextAttemptAt > now && nextAttemptAt - now <= longestMs) return nextAttemptAt;
   return stage === "ready" && floodUntil > now ? floodUntil : undefined;
 }
 

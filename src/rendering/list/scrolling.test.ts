@@ -115,6 +115,14 @@ describe("the visible rows", () => {
     ]);
   });
 
+  it("are reported after a wrong clock was put back", () => {
+    const { show, reports } = watch();
+    show(items.slice(0, 1), 0);
+    vi.setSystemTime(Date.now() - 3_600_000);
+    show(items.slice(0, 1), 1000);
+    expect(reports).toEqual([items.slice(0, 1)]);
+  });
+
   it("are reported again in their new form, and on request", () => {
     const { show, look, reports } = watch();
     const edited = buildThreadItems([{ ...messages[3]!, body: "new" }]).slice(0, 1);

@@ -27,7 +27,8 @@ export function createVisibleRows(host: VisibleRowsHost) {
     const time = now();
     const rows = host.rowsOnScreen().map((item) => {
       const key = threadItemKey(item);
-      return { item, key, since: shownSince.get(key) ?? time };
+      // A wrong clock may have been put back since.
+      return { item, key, since: Math.min(shownSince.get(key) ?? time, time) };
     });
     shownSince = new Map(rows.map(({ key, since }) => [key, since]));
 

@@ -1,6 +1,8 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { onForeground } from "../../foundation/onForeground";
-import { now, setTimer } from "../../platform/clock";
+import { now, setRepeating, setTimer } from "../../platform/clock";
+
+const CHECK_EVERY_MS = 30_000;
 
 /**
  * The time for what is drawn only when something changes. It moves at `nextChange`, when that would look different,
@@ -13,5 +15,11 @@ export function useSteppingClock(nextChange: (time: number) => number): number {
   // A timer may fire a little early, which must not leave the clock short of the change.
   useEffect(() => setTimer(() => setTime(Math.max(now(), next)), next - now()), [next]);
   useEffect(() => onForeground(() => setTime(now())), []);
+
+  // That timer stands still while the phone sleeps, and knows nothing of a new time zone or a clock that was set.
+  const check = useEffectEvent(() => {
+    if (nextChange(now()) !== next) setTime(now());
+  });
+  useEffect(() => setRepeating(() => check(), CHECK_EVERY_MS), []);
   return time;
 }

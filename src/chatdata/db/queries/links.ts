@@ -6,9 +6,12 @@ import { parseEntities, rowToMessage } from "../rows/messageRow";
 import type { Sql, SqlRow } from "../sql";
 import { cursorWhere, IN_CONVERSATION, NEWEST_FIRST } from "./clauses";
 
+export const MAY_HOLD_LINK = `(body LIKE '%http://%' OR body LIKE '%https://%' OR body LIKE '%www.%'
+  OR entities LIKE '%"type":"link"%')`;
+
 /** This selects every message that might hold a link; the caller finds the actual links in them. */
 const LINK_CANDIDATES = `messages WHERE ${IN_CONVERSATION} AND kind IN ('text', 'media') AND deleted = 0
-  AND (body LIKE '%http://%' OR body LIKE '%https://%' OR body LIKE '%www.%' OR entities LIKE '%"type":"link"%')`;
+  AND ${MAY_HOLD_LINK}`;
 
 export function linkQueries(sql: Sql) {
   return {
