@@ -102,6 +102,17 @@ describe.each([
     await expectBodies(chat, ["Are you there?"], anna, boris);
   });
 
+  it("a message from a short outage goes out although its sender has looked away", async () => {
+    const { anna, boris, chat } = await setUp();
+    await anna.goOffline();
+    const sent = anna.write(chat, "on my way");
+    anna.app.testPlatform.appState.set("background");
+    await anna.find(chat, "on my way");
+    anna.goOnline();
+    await sent;
+    await expectBodies(chat, ["on my way"], anna, boris);
+  });
+
   it("a confirmed number, which signs in anew and closes the database, loses nothing that is under way", async () => {
     const { anna, boris, chat } = await setUp();
     const { apiTransport, auth } = boris.app;
