@@ -8,7 +8,7 @@ import { unlessFailing } from "./internal/failures";
 import { hubDoubles } from "./internal/network/hubDoubles";
 import { HubHttpClient } from "./internal/network/hubHttpClient";
 import { cutConnections } from "./internal/network/routes";
-import { socketClass } from "./internal/network/socket";
+import { OPENING_TIMEOUT_MS, socketClass } from "./internal/network/socket";
 
 export type { HubConnection, ILogger, IRetryPolicy, RetryContext } from "@microsoft/signalr";
 export { HubConnectionState, LogLevel } from "@microsoft/signalr";
@@ -25,7 +25,11 @@ export interface HubOptions extends IHttpConnectionOptions {
 export class HubConnectionBuilder extends LibraryBuilder {
   override withUrl(url: string, options: HubOptions | HttpTransportType = {}): LibraryBuilder {
     const { onUnauthorized, ...given } = typeof options === "object" ? options : { transport: options };
-    const network = { httpClient: new HubHttpClient(onUnauthorized), WebSocket: socketClass() };
+    const network = {
+      httpClient: new HubHttpClient(onUnauthorized),
+      WebSocket: socketClass(),
+      timeout: OPENING_TIMEOUT_MS,
+    };
     return super.withUrl(url, { ...network, ...given });
   }
 

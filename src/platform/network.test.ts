@@ -5,6 +5,7 @@ import { buffer } from "node:stream/consumers";
 import { afterEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { type WebSocket, WebSocketServer } from "ws";
 import { pngBomb } from "../../tests/support/pictures";
+import { later } from "../../tests/support/scriptedPhone";
 import { AvatarCache } from "./avatarCache";
 import { cacheDir, readText } from "./files";
 import { type AxiosError, createHttp, requestOf } from "./http";
@@ -55,17 +56,29 @@ describe("the hub", () => {
       .configureLogging(LogLevel.None)
       .build();
 
+  const availableTransports = [{ transport: "WebSockets", transferFormats: ["Text"] }];
+  const negotiate: RequestListener = (_, response) =>
+    response.end(JSON.stringify({ connectionId: "1", availableTransports }));
+
   it("connects along its route, and breaks when the server goes out of reach", async () => {
-    const availableTransports = [{ transport: "WebSockets", transferFormats: ["Text"] }];
-    const { sockets } = await serve((_, response) =>
-      response.end(JSON.stringify({ connectionId: "1", availableTransports })),
-    );
+    const { sockets } = await serve(negotiate);
     sockets.on("connection", (socket) => socket.once("message", () => socket.send("{}\u001e")));
     const hub = build();
     await hub.start();
     const closed = new Promise((resolve) => hub.onclose(resolve));
     testPlatform.network.route(API, null);
     expect(await closed).toBeInstanceOf(Error);
+  });
+
+  it.each(["negotiation", "socket"])("waits 15 s for the answer to its %s", async (lost) => {
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    const arrived = later();
+    const { sockets } = await serve(lost === "negotiation" ? () => arrived.resolve() : negotiate);
+    sockets.options.verifyClient = (_, _answer) => arrived.resolve();
+    const started = expect(build().start()).rejects.toThrow();
+    await arrived.promise;
+    vi.advanceTimersByTime(15_000);
+    await started;
   });
 
   it("names the status of a refused negotiation, by which callers tell it from a dead network", async () => {

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
 import { draftConversationId } from "../../src/chatdata/conversations/draftConversation";
+import { wait } from "../../src/platform/clock";
 import {
   backendForMessengers,
   befriend,
@@ -102,6 +103,17 @@ describe.each([
     await expectBodies(chat, ["Are you there?"], anna, boris);
   });
 
+  it("a message from a short outage goes out although its sender has looked away", async () => {
+    const { anna, boris, chat } = await setUp();
+    await anna.goOffline();
+    const sent = anna.write(chat, "on my way");
+    anna.app.testPlatform.appState.set("background");
+    await anna.find(chat, "on my way");
+    anna.goOnline();
+    await sent;
+    await expectBodies(chat, ["on my way"], anna, boris);
+  });
+
   it("a confirmed number, which signs in anew and closes the database, loses nothing that is under way", async () => {
     const { anna, boris, chat } = await setUp();
     const { apiTransport, auth } = boris.app;
@@ -178,6 +190,30 @@ describe.each([
     await expectBodies(chat, ["once", "next"], again, boris);
     await expectSettled(boris, again, chat);
   });
+});
+
+it("an edit and a reaction that everybody has do not fail although the network went with the answer", async () => {
+  const [anna, boris] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
+  const chat = await directChat(anna, boris);
+  await anna.write(chat, "typo");
+  const reactions = async ({ app }: Messenger) =>
+    (await app.chatDbLazy.getReactions(chat)).map(({ emoji }) => emoji.join());
+
+  async function loseNetworkAfter(arrival: Promise<unknown>) {
+    await arrival;
+    await anna.goOffline();
+    // The repeat comes after 2 s.
+    await wait(3000);
+    anna.goOnline();
+  }
+  loseAnswers(anna, 1);
+  await Promise.all([anna.edit(chat, "typo", "fixed"), loseNetworkAfter(boris.find(chat, "fixed"))]);
+
+  loseAnswers(anna, 1);
+  await anna.react(chat, "fixed", "👍");
+  await loseNetworkAfter(soon(async () => expect(await reactions(boris)).toEqual(["👍"])));
+  await soon(async () => expect(await anna.app.chatDbLazy.unsentReactions()).toEqual([]));
+  expect(await reactions(anna)).toEqual(["👍"]);
 });
 
 it.each([

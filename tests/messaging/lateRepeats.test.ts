@@ -84,13 +84,16 @@ it("a phone that slept before the answer came does not undo what others have cha
   const { anna, boris, chat } = await setUp();
   await anna.app.groupActions.setMemberRole(chat, { userId: boris.userId, name: boris.userName }, "admin");
   const isOut = loseAnswer(anna, "chat.updateTitle");
-  const renamed = expect(anna.app.groupActions.rename(chat, "Old")).rejects.toThrow();
+  // The second waits for the first.
+  const renamed = Promise.allSettled(
+    ["Old", "Older"].map((title) => anna.app.groupActions.rename(chat, title)),
+  );
   await isOut;
   const { now } = Date;
-  vi.spyOn(Date, "now").mockImplementation(() => now() + 60_000);
+  vi.spyOn(Date, "now").mockImplementation(() => now() + 150_000);
 
   await soon(() => expect(boris.conversation(chat)?.title).toBe("Old"));
   await boris.app.groupActions.rename(chat, "New");
-  await renamed;
+  expect(await renamed).toMatchObject(Array(2).fill({ status: "rejected" }));
   expect((await onServer(anna.app, chat)).title).toBe("New");
 });

@@ -115,6 +115,7 @@ export function createWorld() {
   function channelOf(from: TestDevice) {
     return {
       isConnected: vi.fn(() => true),
+      keepOpen: () => () => undefined,
       ack: vi.fn<ProtocolChannel["ack"]>(async () => undefined),
       send: vi.fn<ProtocolChannel["send"]>(async (request) => {
         const { conversationId, envelopeKind, service, frankingCommitment } = request;

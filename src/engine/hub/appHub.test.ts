@@ -184,6 +184,26 @@ describe("the device", () => {
     expect(states()).toEqual(["Disconnected", "Connected"]);
   });
 
+  it("is connected in the background while a message is being sent, unless it has no network", async () => {
+    const { chat, attempts, states, testPlatform } = await startHub();
+    const send = () => outcomeOf(chat.sendRoomKeys("chat", []));
+    await chat.start();
+    const letGo = chat.keepOpen();
+    testPlatform.appState.set("background");
+    await pass(60_000);
+    expect(states()).toEqual(["Connected"]);
+    letGo();
+    await pass(5000);
+    expect(states()).toEqual(["Disconnected"]);
+
+    chat.keepOpen();
+    expect(await send()).toBe("answer");
+    testPlatform.network.set({ type: "none", isConnected: false });
+    attempts[1]?.become("Reconnecting");
+    expect(await send()).toBe(NO_CONNECTION);
+    expect(states()).toEqual(["Disconnected", "Disconnected"]);
+  });
+
   it("does not reconnect in the background", async () => {
     const { chat, attempts, states, testPlatform } = await startHub();
     await chat.start();

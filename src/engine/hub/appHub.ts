@@ -1,6 +1,7 @@
 // The app's one realtime connection. Nobody opens or closes it: it runs while an owner is attached and the
-// app is in the foreground.
+// app is in the foreground, or has something to send.
 
+import type { Stop } from "../../foundation/async/bestEffort";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { AppState, type AppStateStatus } from "../../foundation/trackedToolkit";
 import { setBackgroundTimer } from "../../platform/clock";
@@ -39,11 +40,14 @@ const owners = new Map<HubOwnerName, HubOwner>();
 const sendWaiters = createSendWaiters();
 let channel: HubChannel | undefined;
 let cancelPause: (() => void) | undefined;
+/** How many callers of `keepOpen` are still sending. */
+let sends = 0;
 let lastNetwork: NetworkState | undefined;
 let watchingDevice = false;
 
 const inBackground = () => AppState.currentState === "background";
-const isWanted = () => owners.size > 0 && !inBackground();
+const isOffline = () => lastNetwork?.isConnected === false;
+const isWanted = () => owners.size > 0 && (!inBackground() || (sends > 0 && !isOffline()));
 
 /** Completes when the first attempt is over, successful or not. The same name again replaces the record. */
 export async function attach(name: HubOwnerName, owner: HubOwner): Promise<void> {
@@ -82,14 +86,30 @@ export function requireConnected(failureMessage = NO_CONNECTION): HubConnection 
 }
 
 /**
- * Waits only where a connection is to be expected: with the chat running, in the foreground. A network may be back in a
- * moment, so its absence counts only for `hasty` calls, of which the user sees nothing while they wait.
+ * Until the returned function is called, a hidden app with a network keeps the connection, or opens it again for whoever
+ * waits for it.
+ */
+export function keepOpen(): Stop {
+  sends += 1;
+  dropPause();
+  return () => {
+    sends -= 1;
+    pauseIfHidden();
+  };
+}
+
+/**
+ * Waits only where a connection is to be expected: with the chat running, and not hidden with nothing to send. A network
+ * may be back in a moment, so in the foreground its absence counts only for `hasty` calls, of which the user sees nothing
+ * while they wait.
  */
 export async function awaitConnected({ hasty = false } = {}): Promise<HubConnection> {
-  const isHopeless = !owners.has("chat") || cancelPause || inBackground();
-  if (isConnected() || isHopeless || (hasty && lastNetwork?.isConnected === false)) return requireConnected();
+  const isHopeless = !owners.has("chat") || cancelPause || !isWanted();
+  if (isConnected() || isHopeless || (hasty && isOffline())) return requireConnected();
   const connected = sendWaiters.add();
   channel?.nudge();
+  // The pause may have stopped it.
+  if (inBackground()) void ensureChannel().start();
   return connected;
 }
 
@@ -116,7 +136,7 @@ function ensureChannel(): HubChannel {
       },
       onReconnecting() {
         tellOwners((owner) => owner.onReconnecting?.());
-        if (inBackground()) pauseNow();
+        if (!isWanted()) pauseNow();
       },
       onClosed: () => tellOwners((owner) => owner.onClosed?.()),
     },
@@ -150,11 +170,16 @@ function watchDevice(): void {
 
 function handleAppState(state: AppStateStatus): void {
   if (state !== "active") {
-    cancelPause ??= setBackgroundTimer(pauseNow, BACKGROUND_GRACE_MS);
+    pauseIfHidden();
     return;
   }
   dropPause();
   if (owners.size > 0) void ensureChannel().start();
+}
+
+function pauseIfHidden(): void {
+  if (AppState.currentState === "active" || sends > 0) return;
+  cancelPause ??= setBackgroundTimer(pauseNow, BACKGROUND_GRACE_MS);
 }
 
 function dropPause(): void {

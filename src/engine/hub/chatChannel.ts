@@ -1,3 +1,4 @@
+import type { Stop } from "../../foundation/async/bestEffort";
 import type {
   DevicePayload,
   RealtimeEvent,
@@ -6,7 +7,15 @@ import type {
   TransportEnvelope,
   TypingAction,
 } from "../../wire/hub";
-import { attach, awaitConnected, detach, invokeIfConnected, isConnected, requireConnected } from "./appHub";
+import {
+  attach,
+  awaitConnected,
+  detach,
+  invokeIfConnected,
+  isConnected,
+  keepOpen,
+  requireConnected,
+} from "./appHub";
 import { invoke } from "./hubConnection";
 
 interface ChatChannelCallbacks {
@@ -23,6 +32,8 @@ export interface ChatChannel {
   start(): Promise<void>;
   stop(): Promise<void>;
   isConnected(): boolean;
+  /** See `appHub`. */
+  keepOpen(): Stop;
 
   // These wait a while for the connection; an edit, a deletion or a reaction does not where there is no network.
   whenConnected(request: Pick<SendMessageRequest, "service">): Promise<void>;
@@ -59,6 +70,7 @@ export function createChatChannel(callbacks: ChatChannelCallbacks): ChatChannel 
       }),
     stop: () => detach("chat"),
     isConnected,
+    keepOpen,
 
     whenConnected: async ({ service }) => void (await awaitConnected({ hasty: service })),
     send: async (request) => invoke(await awaitConnected({ hasty: request.service }), "SendMessage", request),

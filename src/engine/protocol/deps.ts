@@ -15,7 +15,7 @@ import type { IncomingResult } from "./receive/incomingResult";
 /** What the protocol uses of the hub; topics and typing are the engine's business. */
 export type ProtocolChannel = Pick<
   ChatChannel,
-  "isConnected" | "whenConnected" | "send" | "sendRoomKeys" | "ping" | "ack"
+  "isConnected" | "keepOpen" | "whenConnected" | "send" | "sendRoomKeys" | "ping" | "ack"
 >;
 
 export interface ChatProtocolState {

@@ -91,6 +91,8 @@ export function createPeriod(deps: ChatProtocolDeps, earlierWork: Promise<unknow
     isOver: () => lifetime.isOver,
     isRunning: () => openChannel() !== undefined,
     isConnected: () => openChannel()?.isConnected() ?? false,
+    /** Looking at another app must not stop what is being sent. */
+    keepConnected: () => openChannel()?.keepOpen(),
     /** For what must not even begin while the chat is stopped. */
     requireRunning: () => void runningChannel(),
 

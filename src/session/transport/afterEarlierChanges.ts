@@ -1,8 +1,12 @@
+import { now } from "../../platform/clock";
 import { createSerialQueue, type SerialQueue } from "../../platform/serialQueue";
 import { currentStay, perStay } from "../account/stay";
 
 /** A call, a shared position and a forwarded file are no settings that a later one replaces. */
 const WAITS_FOR_NOTHING = /phone\.|liveLocation\.|forwardMedia/;
+
+/** On a bad line, each earlier change takes half a minute. A phone that slept would undo what others have changed since. */
+const MAX_WAIT_MS = 120_000;
 
 type Named = Partial<Record<"conversationId" | "id" | "deviceId", unknown>>;
 
@@ -18,7 +22,8 @@ function thingOf(path: string, { conversationId, id, deviceId }: Named): string 
 
 /**
  * Makes a change once the earlier ones of the same chat, person, device or setting have ended, because their repeat would
- * undo it. The client's time limit ends each of them. What still waits at the sign-out is dropped.
+ * undo it. The client's time limit ends each of them. What still waits at the sign-out is dropped, and what has waited too
+ * long fails.
  */
 export function afterEarlierChanges<Answer>(
   path: string,
@@ -30,5 +35,11 @@ export function afterEarlierChanges<Answer>(
   const thing = thingOf(path, input);
   const queue = queues().get(thing) ?? createSerialQueue();
   queues().set(thing, queue);
-  return queue(() => stay.within(change));
+  const madeAt = now();
+
+  async function changeInTurn(): Promise<Answer> {
+    if (now() - madeAt > MAX_WAIT_MS) throw new Error("The change has waited too long for an earlier one.");
+    return change();
+  }
+  return queue(() => stay.within(changeInTurn));
 }

@@ -60,10 +60,19 @@ export async function sendDeleteMessage(
   });
 }
 
-/** Others may have a change although its answer was lost. One that has no network to go out by fails at once. */
-async function untilTaken<Answer>({ hub }: Period, send: () => Promise<Answer>): Promise<Answer> {
-  await hub.whenConnected(WAKES_NOBODY);
-  return untilAnswered(send, HUB_REPEAT_WITHIN_MS);
+/**
+ * Others may have a change although its answer was lost, so its repeat waits a while for the connection. A change that has
+ * no network to go out by in the first place fails at once.
+ */
+export async function untilTaken<Answer>(period: Period, send: () => Promise<Answer>): Promise<Answer> {
+  const { hub, keepConnected } = period;
+  const letGo = keepConnected();
+  try {
+    await hub.whenConnected(WAKES_NOBODY);
+    return await untilAnswered(() => hub.whenConnected({}).then(send), HUB_REPEAT_WITHIN_MS);
+  } finally {
+    letGo?.();
+  }
 }
 
 /** A forward points at the blobs of the original, which has to keep them. */

@@ -3,8 +3,8 @@ import { encodeReactionEnvelope } from "../../../content/envelope/encode";
 import type { ReactionTarget } from "../../../content/envelope/payloads";
 import { quietly } from "../../../foundation/async/quietly";
 import { setTimer } from "../../../platform/clock";
-import { HUB_REPEAT_WITHIN_MS, untilAnswered } from "../../../session/transport/untilAnswered";
 import { type Period, serverTimeOf } from "../period";
+import { untilTaken } from "./changes";
 import type { ReactionDraft } from "./reactionDrafts";
 import { sendCommand } from "./transmit";
 
@@ -118,10 +118,8 @@ async function transmit(period: Period, { route, row, before }: ReactionDraft) {
   const envelope = encodeReactionEnvelope(conversationId, { senderId, msgId }, emoji);
   const pushTo = senderId === reactorId ? [] : [senderId];
   try {
-    // Others may have the reaction although the answer was lost, and it would be taken back only here.
-    const answer = await untilAnswered(
-      () => sendCommand(period, route, envelope, { service: true, pushTo, pushPriority: "normal" }),
-      HUB_REPEAT_WITHIN_MS,
+    const answer = await untilTaken(period, () =>
+      sendCommand(period, route, envelope, { service: true, pushTo, pushPriority: "normal" }),
     );
     return { ...row, reactedAt: serverTimeOf(period, answer) };
   } catch (error) {

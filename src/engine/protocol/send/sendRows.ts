@@ -48,6 +48,7 @@ export async function sendSeries(period: Period, route: Route, items: readonly P
   for (const { msgId } of items) period.outbox.begun.add(msgId);
   // The next message need not wait until the storage has taken these.
   const sent: Promise<void>[] = [];
+  const letGo = period.keepConnected();
   try {
     await inLine(period.outbox.sending, route.conversationId, async () => {
       for (const [index, item] of items.entries()) {
@@ -61,6 +62,7 @@ export async function sendSeries(period: Period, route: Route, items: readonly P
       }
     });
   } finally {
+    letGo?.();
     await Promise.all(sent);
   }
 }

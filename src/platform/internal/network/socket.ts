@@ -1,8 +1,12 @@
+import { setTimer } from "../../clock";
 import { PlatformError } from "../../nativeModule";
 import { isAlive, onKill } from "../lifetime";
 import { nodeRequire } from "../node";
 import { isNode } from "../runtime";
 import { cutOnReroute, routed } from "./routes";
+
+/** One lost answer keeps nobody offline for longer. Chromium would wait four minutes for a socket to open. */
+export const OPENING_TIMEOUT_MS = 15_000;
 
 type Socket = WebSocket & { terminate?(): void };
 type SocketClass = new (url: string, ...rest: unknown[]) => Socket;
@@ -20,7 +24,9 @@ export function socketClass(): SocketClass {
     constructor(url: string, ...rest: unknown[]) {
       super(reachable(url), ...rest);
       const cut = () => (this.terminate ? this.terminate() : this.close());
-      const watches = [cutOnReroute(url, cut), onKill(cut)];
+      const stopWaiting = setTimer(cut, OPENING_TIMEOUT_MS);
+      this.addEventListener("open", stopWaiting);
+      const watches = [cutOnReroute(url, cut), onKill(cut), stopWaiting];
       this.addEventListener("close", () => watches.forEach((stop) => stop()));
       // A failure is followed by "close", which is what users of a socket act on. In Node one that
       // nobody listens for would be thrown.
