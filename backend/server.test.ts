@@ -8,7 +8,7 @@ import { afterAll, describe, expect, it, onTestFinished, vi } from "vitest";
 import { WebSocket } from "ws";
 import { startTestBackend } from "../tests/support/backend";
 import { backendPerTest, PASSWORD, type Person, signIn, signUp } from "../tests/support/wireClient";
-import { MINUTE_MS } from "./core/time";
+import { MINUTE_MS, SECOND_MS } from "./core/time";
 import { startBackend } from "./server";
 
 const folder = mkdtempSync(join(tmpdir(), "zuna-pages-"));
@@ -137,6 +137,36 @@ describe("the hub's socket", () => {
     const { socket } = await openFor(await signUp(backend, "alice"));
     socket.send(HANDSHAKE + records);
     await once(socket, "close");
+  });
+
+  it("is cut when it asks for more after seconds of work in one frame, but not for a long backlog", async () => {
+    const { socket } = await openFor(await signUp(backend, "alice"));
+    let now = performance.now();
+    vi.spyOn(performance, "now").mockImplementation(() => (now += 1.5 * SECOND_MS));
+    onTestFinished(() => void vi.restoreAllMocks());
+    socket.send(HANDSHAKE);
+    await once(socket, "message");
+    socket.send('{"type":6}\x1e'.repeat(2));
+    await once(socket, "close");
+  });
+
+  it("lets others in between the frames that a client sends all at once", async () => {
+    const [alice, boris] = await Promise.all([signUp(backend, "alice"), signUp(backend, "boris")]);
+    const hub = await boris.connect();
+    const { socket } = await openFor(alice);
+    let answers = 0;
+    const answered = new Promise<void>((resolve) => {
+      socket.on("message", (frame) => {
+        answers += frame.toString().split('"type":3').length - 1;
+        if (answers > 0) resolve();
+      });
+    });
+    socket.send(HANDSHAKE);
+    const ping = JSON.stringify({ type: 1, target: "Ping", arguments: [], invocationId: "1" });
+    for (let n = 0; n < 500; n++) socket.send(`${ping}\x1e`);
+    await answered;
+    await hub.invoke("Ping");
+    expect(answers).toBeLessThan(250);
   });
 
   it("that waited out the end of its session does not get into the next one", async () => {

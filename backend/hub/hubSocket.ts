@@ -36,6 +36,8 @@ const MAX_UNREAD_BYTES = 32 * 1024 * 1024;
  */
 const MAX_PARTS_PER_FRAME = 75_000;
 const PART = new RegExp(`[${SEPARATOR}[{]`);
+/** Nobody else is served meanwhile. All that a phone has to say after weeks takes far less. */
+const MAX_FRAME_MS = 2 * SECOND_MS;
 
 function attach({ backend, account, device }: Caller, connection: HubConnection): void {
   const wasOnline = connectionsOf(backend, account).length > 0;
@@ -112,7 +114,12 @@ export function serveHubSocket(opener: Caller, socket: WebSocket): void {
     try {
       const records = frame.toString();
       if (records.split(PART, MAX_PARTS_PER_FRAME + 1).length > MAX_PARTS_PER_FRAME) refuse("FLOOD_WAIT");
-      for (const source of records.split(SEPARATOR)) if (source !== "") receive(source);
+      const startedAt = performance.now();
+      for (const source of records.split(SEPARATOR)) {
+        if (source === "") continue;
+        if (performance.now() - startedAt > MAX_FRAME_MS) refuse("FLOOD_WAIT");
+        receive(source);
+      }
     } catch (error) {
       backend.log(`hub connection dropped: ${asRefusal(error, backend.log).message}`);
       connection.cut();
