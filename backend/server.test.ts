@@ -204,6 +204,15 @@ describe("the hub's socket", () => {
 });
 
 describe("the pages", () => {
+  /** On one line, all at once. */
+  function ask(...paths: string[]) {
+    const { host, hostname, port } = new URL(backend.origin);
+    const socket = connect(Number(port), hostname);
+    onTestFinished(() => void socket.destroy());
+    socket.write(paths.map((path) => `GET ${path} HTTP/1.1\r\nHost: ${host}\r\n\r\n`).join(""));
+    return socket;
+  }
+
   it.each([
     ["/?profile=anna", "text/html; charset=utf-8", "no-cache"],
     ["/assets/olm-1a2b.wasm", "application/wasm", "public, max-age=31536000, immutable"],
@@ -220,6 +229,15 @@ describe("the pages", () => {
     "/%zz",
     "/gone.js",
   ])("have nothing at %s", async (path) => expect((await get(path)).status).toBe(404));
+
+  it("take the room of one script however many ask for it and never read it", async () => {
+    const bytes = 32 * 2 ** 20;
+    writeFileSync(join(pages, "assets/entry-3c4d.js"), Buffer.alloc(bytes));
+    const { arrayBuffers } = process.memoryUsage();
+    const strangers = Array.from({ length: 5 }, () => ask("/assets/entry-3c4d.js"));
+    await Promise.all(strangers.map((socket) => once(socket, "readable")));
+    expect(process.memoryUsage().arrayBuffers - arrayBuffers).toBeLessThan(2 * bytes);
+  });
 
   it("may reach the outside addresses of the settings, but take no scripts from there", async () => {
     const policy = (await get("/")).headers.get("content-security-policy")?.split("; ");
