@@ -26,11 +26,6 @@ const KEEP_ALIVE_MS = 15 * SECOND_MS;
 /** Clients ping too, but a browser lets the timers of a hidden tab fire only once a minute. */
 const SILENCE_LIMIT_MS = 150 * SECOND_MS;
 /**
- * This limit applies on top of the backlog. A client that keeps asking without reading would otherwise fill
- * the server's memory.
- */
-const MAX_UNREAD_BYTES = 32 * 1024 * 1024;
-/**
  * Records, lists and objects, which take their time to read however short they are, while everybody else waits. A client has
  * far less to say in one turn.
  */
@@ -83,7 +78,6 @@ export function serveHubSocket(opener: Caller, socket: WebSocket): void {
   const connection = new HubConnection(socket);
   const silence = setTimeout(() => connection.cut(), SILENCE_LIMIT_MS);
   let keepAlive: NodeJS.Timeout | undefined;
-  let backlogBytes = 0;
 
   function greet(message: unknown) {
     handshake(message);
@@ -94,11 +88,10 @@ export function serveHubSocket(opener: Caller, socket: WebSocket): void {
     socket.send(HANDSHAKE_ANSWER);
     keepAlive = setInterval(() => connection.write(PING_RECORD), KEEP_ALIVE_MS);
     attach(caller, connection);
-    backlogBytes = socket.bufferedAmount;
+    connection.limitUnread();
   }
 
   function receive(source: string) {
-    if (socket.bufferedAmount > backlogBytes + MAX_UNREAD_BYTES) refuse("FLOOD_WAIT");
     const message = record(parseJson(source));
     if (!keepAlive) greet(message);
     else if (message.type === MessageType.close) socket.close();
@@ -108,8 +101,6 @@ export function serveHubSocket(opener: Caller, socket: WebSocket): void {
   }
 
   socket.on("message", (frame) => {
-    // What an older connection still says could overtake what its successor has said.
-    if (socket.readyState !== socket.OPEN) return;
     silence.refresh();
     try {
       const records = frame.toString();
@@ -117,6 +108,8 @@ export function serveHubSocket(opener: Caller, socket: WebSocket): void {
       const startedAt = performance.now();
       for (const source of records.split(SEPARATOR)) {
         if (source === "") continue;
+        // What an older connection still says could overtake what its successor has said.
+        if (socket.readyState !== socket.OPEN) return;
         if (performance.now() - startedAt > MAX_FRAME_MS) refuse("FLOOD_WAIT");
         receive(source);
       }
