@@ -44,6 +44,8 @@ export class HubConnection {
     this.write(CLOSE_RECORD);
     this.flush();
     this.socket.close();
+    // Whoever has stopped reading does not answer, and all that is unread would stay in memory until then.
+    if (this.socket.bufferedAmount > FRAME_LENGTH) this.cut();
   }
 
   /** Drops the socket like a network failure, after which the client reconnects at once. */
