@@ -8,7 +8,7 @@ import { afterAll, describe, expect, it, onTestFinished, vi } from "vitest";
 import { WebSocket } from "ws";
 import { startTestBackend } from "../tests/support/backend";
 import { backendPerTest, PASSWORD, type Person, signIn, signUp } from "../tests/support/wireClient";
-import { MINUTE_MS } from "./core/time";
+import { MINUTE_MS, SECOND_MS } from "./core/time";
 import { startBackend } from "./server";
 
 const folder = mkdtempSync(join(tmpdir(), "zuna-pages-"));
@@ -139,6 +139,36 @@ describe("the hub's socket", () => {
     await once(socket, "close");
   });
 
+  it("is cut when it asks for more after seconds of work in one frame, but not for a long backlog", async () => {
+    const { socket } = await openFor(await signUp(backend, "alice"));
+    let now = performance.now();
+    vi.spyOn(performance, "now").mockImplementation(() => (now += 1.5 * SECOND_MS));
+    onTestFinished(() => void vi.restoreAllMocks());
+    socket.send(HANDSHAKE);
+    await once(socket, "message");
+    socket.send('{"type":6}\x1e'.repeat(2));
+    await once(socket, "close");
+  });
+
+  it("lets others in between the frames that a client sends all at once", async () => {
+    const [alice, boris] = await Promise.all([signUp(backend, "alice"), signUp(backend, "boris")]);
+    const hub = await boris.connect();
+    const { socket } = await openFor(alice);
+    let answers = 0;
+    const answered = new Promise<void>((resolve) => {
+      socket.on("message", (frame) => {
+        answers += frame.toString().split('"type":3').length - 1;
+        if (answers > 0) resolve();
+      });
+    });
+    socket.send(HANDSHAKE);
+    const ping = JSON.stringify({ type: 1, target: "Ping", arguments: [], invocationId: "1" });
+    for (let n = 0; n < 500; n++) socket.send(`${ping}\x1e`);
+    await answered;
+    await hub.invoke("Ping");
+    expect(answers).toBeLessThan(250);
+  });
+
   it("that waited out the end of its session does not get into the next one", async () => {
     const alice = await signUp(backend, "alice");
     const { socket } = await openFor(alice);
@@ -174,6 +204,15 @@ describe("the hub's socket", () => {
 });
 
 describe("the pages", () => {
+  /** On one line, all at once. */
+  function ask(...paths: string[]) {
+    const { host, hostname, port } = new URL(backend.origin);
+    const socket = connect(Number(port), hostname);
+    onTestFinished(() => void socket.destroy());
+    socket.write(paths.map((path) => `GET ${path} HTTP/1.1\r\nHost: ${host}\r\n\r\n`).join(""));
+    return socket;
+  }
+
   it.each([
     ["/?profile=anna", "text/html; charset=utf-8", "no-cache"],
     ["/assets/olm-1a2b.wasm", "application/wasm", "public, max-age=31536000, immutable"],
@@ -190,6 +229,19 @@ describe("the pages", () => {
     "/%zz",
     "/gone.js",
   ])("have nothing at %s", async (path) => expect((await get(path)).status).toBe(404));
+
+  it("take the room of one script however many ask for it and never read it", async () => {
+    const bytes = 32 * 2 ** 20;
+    writeFileSync(join(pages, "assets/entry-3c4d.js"), Buffer.alloc(bytes));
+    const { arrayBuffers } = process.memoryUsage();
+    const strangers = Array.from({ length: 5 }, () => ask("/assets/entry-3c4d.js"));
+    await Promise.all(strangers.map((socket) => once(socket, "readable")));
+    expect(process.memoryUsage().arrayBuffers - arrayBuffers).toBeLessThan(2 * bytes);
+  });
+
+  it("are refused to whoever asks for more before the last answer has come", async () => {
+    await once(ask("/", "/", "/").resume(), "close");
+  });
 
   it("may reach the outside addresses of the settings, but take no scripts from there", async () => {
     const policy = (await get("/")).headers.get("content-security-policy")?.split("; ");

@@ -33,6 +33,8 @@ export interface Guards {
   changesPerHour: number;
   /** From one user for one device. A key that was left out is asked for when a message needs it. */
   unreadKeys: number;
+  /** New ones from one user for one device, which is noted as their holder. A client begins far fewer. */
+  groupSessionsPerDay: number;
   /** Of each kind, from one user to another who is no contact: requests, withdrawals and blocks. */
   strangerNoticesPerHour: number;
   /** From one account. */
@@ -65,6 +67,7 @@ export const DEFAULT_GUARDS: Guards = {
   changesPerHour: 1000,
   // A friend's four lively groups take some four a day, and a device may be away for three months.
   unreadKeys: 1000,
+  groupSessionsPerDay: 1000,
   // Somebody who tries the app out withdraws an invitation, and sends it again.
   strangerNoticesPerHour: 3,
   reportsPerDay: 50,
@@ -89,6 +92,7 @@ export const NO_GUARDS: Guards = {
   messagesPerHour: 0,
   changesPerHour: 0,
   unreadKeys: 0,
+  groupSessionsPerDay: 0,
   strangerNoticesPerHour: 0,
   reportsPerDay: 0,
   keyPublicationsPerHour: 0,

@@ -52,6 +52,8 @@ it("keeps names on one line, where they cannot pass for a line about somebody el
 it("tells the contacts only of so many changes, whichever they are: they could push all else out of their logs", async () => {
   const rename = (displayName: string) => refusalOf(alice.call("account.updateProfile", { displayName }));
   await boris.news();
+  // There is no photo, so this is no change.
+  for (let turn = 0; turn < 3; turn++) await alice.call("account.deleteProfilePhoto");
   await alice.call("account.updateUsername", { userName: "alya_1" });
   const answers = await Promise.all(["a", "b", "c", "d", "e", "f", "g"].map(rename));
   expect(answers.filter((answer) => answer !== "ok")).toEqual(["FLOOD_WAIT", "FLOOD_WAIT"]);

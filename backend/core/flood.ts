@@ -32,6 +32,7 @@ const RULES = {
   message: (guards) => upTo(guards.messagesPerHour, HOUR_MS),
   change: (guards) => upTo(guards.changesPerHour, HOUR_MS),
   unreadKey: (guards) => upTo(guards.unreadKeys, SIGN_IN_LIFE_MS),
+  groupSession: (guards) => upTo(guards.groupSessionsPerDay, DAY_MS),
   strangerNotice: (guards) => upTo(guards.strangerNoticesPerHour, HOUR_MS),
   report: (guards) => upTo(guards.reportsPerDay, DAY_MS, "REPORT_LIMIT_EXCEEDED"),
   keys: (guards) => upTo(guards.keyPublicationsPerHour, HOUR_MS),

@@ -23,7 +23,25 @@ export const hmac = (key: string, value: string, encoding: "base64" | "base64url
 export const sameSecret = (a: string, b: string) =>
   timingSafeEqual(Buffer.from(digest(a)), Buffer.from(digest(b)));
 
-const derive = (secret: string, salt: string, cost: number) =>
+/** Node reads files in the same four threads, so with all of them taken no page and no photo would go out. */
+const MAX_HASHES_AT_ONCE = 2;
+let hashesAtWork = 0;
+const waiting: (() => void)[] = [];
+
+async function derive(secret: string, salt: string, cost: number): Promise<string> {
+  if (hashesAtWork === MAX_HASHES_AT_ONCE) await new Promise<void>((start) => waiting.push(start));
+  else hashesAtWork++;
+  try {
+    return await deriveNow(secret, salt, cost);
+  } finally {
+    // The place goes straight to the next, or a newcomer could take it first.
+    const startNext = waiting.shift();
+    if (startNext) startNext();
+    else hashesAtWork--;
+  }
+}
+
+const deriveNow = (secret: string, salt: string, cost: number) =>
   new Promise<string>((resolve, reject) => {
     scrypt(secret, salt, 32, { cost, maxmem: 2 ** 28 }, (error, key) =>
       error ? reject(error) : resolve(key.toString("base64")),

@@ -4,6 +4,7 @@ import { createRequire } from "node:module";
 import { inflateSync } from "node:zlib";
 import { refuse } from "../core/refusal";
 import { CACHE_FOR_GOOD, type Exchange, send } from "../http/exchange";
+import { shared } from "../http/shared";
 
 export const FONTS_PATH = "/static/fonts/v1/";
 
@@ -18,13 +19,11 @@ function wholeFace(name: string, folder: string, file: string) {
   return { name, licence: `${from}/LICENSE_FONT`, read: () => readPackaged(`${from}/${file}`) };
 }
 
-let rubikBubbles: Promise<Buffer> | undefined;
-
 const FACES = [
   {
     name: "RubikBubbles-Regular",
     licence: "@fontsource/rubik-bubbles/LICENSE",
-    read: () => (rubikBubbles ??= joinRubikBubbles()),
+    read: joinRubikBubbles,
   },
   wholeFace("RussoOne-Regular", "russo-one", "400Regular/RussoOne_400Regular.ttf"),
   wholeFace("Lobster-Regular", "lobster", "400Regular/Lobster_400Regular.ttf"),
@@ -55,11 +54,14 @@ async function joinRubikBubbles(): Promise<Buffer> {
 /** Each face's licence lies beside it, as "<name>.OFL.txt". */
 export async function serveFont({ response, url }: Exchange): Promise<void> {
   const file = url.pathname.slice(FONTS_PATH.length);
-  const answer = (body: Buffer, type: string) =>
-    send(response, 200, body, { "content-type": type, "cache-control": CACHE_FOR_GOOD });
+  const answer = async (read: () => Promise<Buffer>, type: string) =>
+    send(response, 200, await shared(url.pathname, read), {
+      "content-type": type,
+      "cache-control": CACHE_FOR_GOOD,
+    });
   for (const { name, licence, read } of FACES) {
-    if (file === `${name}.ttf`) return answer(await read(), "font/ttf");
-    if (file === `${name}.OFL.txt`) return answer(await readPackaged(licence), "text/plain; charset=utf-8");
+    if (file === `${name}.ttf`) return answer(read, "font/ttf");
+    if (file === `${name}.OFL.txt`) return answer(() => readPackaged(licence), "text/plain; charset=utf-8");
   }
   refuse("NOT_FOUND");
 }

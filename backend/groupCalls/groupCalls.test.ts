@@ -273,6 +273,16 @@ describe("the call's room", () => {
     expect((await enterRoom(pass)).id).toBeDefined();
   });
 
+  it("cuts off a member who does not read what the others say", async () => {
+    const { moderator, member } = await meet();
+    member.stopReading();
+    const data = "x".repeat(60_000);
+    await vi.waitFor(async () => {
+      for (let n = 0; n < 100; n++) moderator.send({ type: "signal", to: member.id, data });
+      expect((await moderator.heard()).at(-1)).toEqual({ type: "peerLeft", id: member.id });
+    }, 10_000);
+  });
+
   it("hides nobody who listens there without pinging", async () => {
     const { callId, member } = await meet();
     await create(vera);

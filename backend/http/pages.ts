@@ -5,6 +5,7 @@ import { refuse } from "../core/refusal";
 import { noticePublicKey } from "../notices/notices";
 import type { BackendOptions } from "../settings";
 import { CACHE_FOR_GOOD, type Exchange, HTML_TYPE, JSON_TYPE, SCRIPT_TYPE, send } from "./exchange";
+import { shared } from "./shared";
 
 const TYPE_BY_EXTENSION = new Map([
   [".html", HTML_TYPE],
@@ -63,11 +64,14 @@ export async function servePage(folder: string, { request, response, url }: Exch
   if (!path.startsWith(root + sep) || !(await isFile(path))) refuse("NOT_FOUND");
 
   const copy = await compressedCopy(path, request.headers["accept-encoding"]);
-  send(response, 200, await readFile(copy?.path ?? path), {
+  const served = copy?.path ?? path;
+  const isHashed = path.startsWith(join(root, HASHED_FOLDER) + sep);
+  const read = () => readFile(served);
+  send(response, 200, await (isHashed ? shared(served, read) : read()), {
     ...(copy && { "content-encoding": copy.encoding }),
     vary: "Accept-Encoding",
     "content-type": TYPE_BY_EXTENSION.get(extname(path)) ?? "application/octet-stream",
-    "cache-control": path.startsWith(join(root, HASHED_FOLDER) + sep) ? CACHE_FOR_GOOD : "no-cache",
+    "cache-control": isHashed ? CACHE_FOR_GOOD : "no-cache",
   });
 }
 

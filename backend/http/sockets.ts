@@ -47,7 +47,8 @@ export function acceptSockets(
 ): () => Promise<void> {
   const acceptors = MAX_FRAME_BYTES.map(({ path, maxPayload }) => ({
     path,
-    sockets: new WebSocketServer({ noServer: true, maxPayload }),
+    // Between two frames of one client, others get their turn.
+    sockets: new WebSocketServer({ noServer: true, maxPayload, allowSynchronousEvents: false }),
   }));
   const logError = (error: Error) => backend.log(`socket failed: ${error.message}`);
 

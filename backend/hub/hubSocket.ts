@@ -26,16 +26,13 @@ const KEEP_ALIVE_MS = 15 * SECOND_MS;
 /** Clients ping too, but a browser lets the timers of a hidden tab fire only once a minute. */
 const SILENCE_LIMIT_MS = 150 * SECOND_MS;
 /**
- * This limit applies on top of the backlog. A client that keeps asking without reading would otherwise fill
- * the server's memory.
- */
-const MAX_UNREAD_BYTES = 32 * 1024 * 1024;
-/**
  * Records, lists and objects, which take their time to read however short they are, while everybody else waits. A client has
  * far less to say in one turn.
  */
 const MAX_PARTS_PER_FRAME = 75_000;
 const PART = new RegExp(`[${SEPARATOR}[{]`);
+/** Nobody else is served meanwhile. All that a phone has to say after weeks takes far less. */
+const MAX_FRAME_MS = 2 * SECOND_MS;
 
 function attach({ backend, account, device }: Caller, connection: HubConnection): void {
   const wasOnline = connectionsOf(backend, account).length > 0;
@@ -81,7 +78,6 @@ export function serveHubSocket(opener: Caller, socket: WebSocket): void {
   const connection = new HubConnection(socket);
   const silence = setTimeout(() => connection.cut(), SILENCE_LIMIT_MS);
   let keepAlive: NodeJS.Timeout | undefined;
-  let backlogBytes = 0;
 
   function greet(message: unknown) {
     handshake(message);
@@ -92,11 +88,10 @@ export function serveHubSocket(opener: Caller, socket: WebSocket): void {
     socket.send(HANDSHAKE_ANSWER);
     keepAlive = setInterval(() => connection.write(PING_RECORD), KEEP_ALIVE_MS);
     attach(caller, connection);
-    backlogBytes = socket.bufferedAmount;
+    connection.limitUnread();
   }
 
   function receive(source: string) {
-    if (socket.bufferedAmount > backlogBytes + MAX_UNREAD_BYTES) refuse("FLOOD_WAIT");
     const message = record(parseJson(source));
     if (!keepAlive) greet(message);
     else if (message.type === MessageType.close) socket.close();
@@ -106,13 +101,18 @@ export function serveHubSocket(opener: Caller, socket: WebSocket): void {
   }
 
   socket.on("message", (frame) => {
-    // What an older connection still says could overtake what its successor has said.
-    if (socket.readyState !== socket.OPEN) return;
     silence.refresh();
     try {
       const records = frame.toString();
       if (records.split(PART, MAX_PARTS_PER_FRAME + 1).length > MAX_PARTS_PER_FRAME) refuse("FLOOD_WAIT");
-      for (const source of records.split(SEPARATOR)) if (source !== "") receive(source);
+      const startedAt = performance.now();
+      for (const source of records.split(SEPARATOR)) {
+        if (source === "") continue;
+        // What an older connection still says could overtake what its successor has said.
+        if (socket.readyState !== socket.OPEN) return;
+        if (performance.now() - startedAt > MAX_FRAME_MS) refuse("FLOOD_WAIT");
+        receive(source);
+      }
     } catch (error) {
       backend.log(`hub connection dropped: ${asRefusal(error, backend.log).message}`);
       connection.cut();

@@ -14,7 +14,12 @@ import {
 const LIMIT = 3;
 
 const backend = backendPerTest({
-  guards: { unreadKeys: LIMIT, changesPerHour: LIMIT, messagesPerHour: 2 * LIMIT },
+  guards: {
+    unreadKeys: LIMIT,
+    groupSessionsPerDay: LIMIT,
+    changesPerHour: LIMIT,
+    messagesPerHour: 2 * LIMIT,
+  },
 });
 let mallory: Person;
 let anna: Person;
@@ -70,6 +75,14 @@ it("a flood of keys leaves a device a few of them, and those of others, and its 
 
   await sendKeys(hub, 100, boris);
   expect(await backlogOf(boris)).toEqual(Array(LIMIT).fill("key"));
+});
+
+it("group sessions without end are refused, but neither those in use nor those of others", async () => {
+  const begin = (from: Hub, megolmSessionId: string) =>
+    refusalOf(from.invoke("SendRoomKeys", { ...group, megolmSessionId, keys: [boris.payload("key")] }));
+  for (let turn = 0; turn < LIMIT; turn++) expect(await begin(hub, `${turn}`)).toBe("ok");
+  expect([await begin(hub, "more"), await begin(hub, "0")]).toEqual(["FLOOD_WAIT", "ok"]);
+  expect(await begin(await anna.connect(), "more")).toBe("ok");
 });
 
 it("edits, deletions and reactions are refused when they are too many, but not yet messages, and not the owner's for a thief's", async () => {

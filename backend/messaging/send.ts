@@ -165,6 +165,14 @@ export function sendMessage(caller: Caller, request: SendMessageRequest): SendMe
   return answer;
 }
 
+/** What is noted stays for as long as the device's keys. */
+function noteHolder({ backend, account, session }: Caller, device: KeyedDevice, groupSession: string): void {
+  const { heldSessions } = device.published;
+  if (heldSessions.has(groupSession)) return;
+  countTry(backend, "groupSession", `${newsCountOf(account, session)}:${device.userId}:${device.id}`);
+  heldSessions.add(groupSession);
+}
+
 /**
  * A key for somebody who has left, or for a device's former keys, is dropped; a device that is thereby left without one
  * shows up as stale at the next message.
@@ -184,6 +192,8 @@ export function sendRoomKeys(
   for (const key of keys) {
     const device = findDevice(backend, key);
     if (!conversation.members.has(key.userId) || !isListed(device) || !isEncryptedTo(device, key)) continue;
+    // A key that is left out counts too, or its sender could write to nobody in the group.
+    if (megolmSessionId) noteHolder(caller, device, heldSessionKey(caller, conversation, megolmSessionId));
     const { encryptedPayload } = key;
     const envelopeKind = "olm_room_key";
     enqueueKey(
@@ -191,8 +201,5 @@ export function sendRoomKeys(
       { id: newEnvelopeId(backend.now()), ...head, envelopeKind, encryptedPayload },
       device,
     );
-    // A key that was left out counts too, or its sender could write to nobody in the group.
-    if (megolmSessionId)
-      device.published.heldSessions.add(heldSessionKey(caller, conversation, megolmSessionId));
   }
 }

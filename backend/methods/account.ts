@@ -52,9 +52,11 @@ const REWRAP = { versions: list(object({ backupId: id, wrappedByCloud: id })), w
 
 function changeAvatar(caller: Caller, avatarId: string | null) {
   const { backend, account } = caller;
-  if (avatarId !== account.avatarId) countNews(caller);
-  setAvatar(backend, account, avatarId);
-  announceCard(backend, account);
+  if (avatarId !== account.avatarId) {
+    countNews(caller);
+    setAvatar(backend, account, avatarId);
+    announceCard(backend, account);
+  }
   return { user: ownFullUser(backend, account), ...withPts(caller) };
 }
 

@@ -22,12 +22,14 @@ export function servePushSocket(backend: Backend, socket: WebSocket, token: stri
 
   function offerDue() {
     const now = backend.now();
+    // To repeat what the phone has not read yet would only fill the memory.
+    const hasUnread = socket.bufferedAmount > 0;
     let unacknowledged = 0;
     for (const push of queue()?.values() ?? []) {
       if (now < push.at || now >= push.expiresAt) continue;
       if (++unacknowledged > MAX_UNACKNOWLEDGED) return;
       const lastSentAt = sentAt.get(push);
-      if (lastSentAt !== undefined && now < lastSentAt + REPEAT_AFTER_MS) continue;
+      if (lastSentAt !== undefined && (hasUnread || now < lastSentAt + REPEAT_AFTER_MS)) continue;
       sentAt.set(push, now);
       socket.send(JSON.stringify({ id: push.id, data: push.data }));
     }

@@ -4,6 +4,9 @@
 import { ROOM_REFUSED_CODE, type RoomServerFrame } from "../../src/wire/rooms";
 import type { Backend, Occupant } from "../backend";
 
+/** Far more than a call's signals need. Somebody who does not read them would otherwise fill the server's memory. */
+const MAX_UNREAD_BYTES = 4 * 1024 * 1024;
+
 export const occupantsOf = ({ rooms }: Backend, roomId: string) => [...(rooms.get(roomId)?.values() ?? [])];
 
 export const isInRoom = ({ rooms }: Backend, roomId: string, userId: string) =>
@@ -14,6 +17,7 @@ export const isInAnyRoom = ({ rooms }: Backend, userId: string) =>
 
 export function send({ socket }: Occupant, frame: RoomServerFrame): void {
   socket.send(JSON.stringify(frame));
+  if (socket.bufferedAmount > MAX_UNREAD_BYTES) socket.terminate();
 }
 
 /** A user is in a room once: the newcomer replaces their other device, or their socket that has silently died. */

@@ -21,6 +21,7 @@ export async function enterRoom({ jitsiServerUrl, roomId, jitsiJwt }: CallRoom) 
     closed,
     send: (frame: object | string) => socket.send(typeof frame === "string" ? frame : JSON.stringify(frame)),
     leave: () => socket.close(),
+    stopReading: () => socket.pause(),
     /** All that has come so far: the pong arrives behind it. */
     async heard() {
       if (socket.readyState === socket.OPEN) socket.ping();

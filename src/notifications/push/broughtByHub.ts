@@ -5,8 +5,11 @@ import type { IncomingResult } from "../../engine/chatEngine";
 import { areScreensInSight } from "../../foundation/inSight";
 import type { PushPayload } from "./payload";
 
-/** Some never get their other half, such as the messages of the user's own other devices. */
-const MAX_WAITING = 200;
+/**
+ * Some never get their other half, such as the messages of the user's own other devices. So many are more than a
+ * contact's phone may send in an hour, and a flood of them would push out a friend's message.
+ */
+const MAX_WAITING = 5000;
 
 /** By message id, what the hub has brought; undefined when the user was looking at the screens. */
 const brought = new Map<string, IncomingResult | undefined>();

@@ -17,6 +17,7 @@ const PUSH = {
   encryptedPayload: "secret",
 };
 const HELLO: IncomingResult = { ...CHAT, kind: "text", body: "Hello" };
+const REACTION: IncomingResult = { ...CHAT, kind: "reaction", emoji: "👍", targetPreview: "Hi" };
 
 const engineAnswers = (result: IncomingResult) =>
   vi.spyOn(phone.engine, "ingestFromPush").mockResolvedValue(result);
@@ -56,11 +57,11 @@ it.each([
 });
 
 describe("a message that the hub brings too", () => {
-  const { push, hub, edits, leave, comeBack } = {
+  const { push, hub, thousandOf, leave, comeBack } = {
     push: () => phone.push(PUSH, phone.AppState.currentState === "active" ? "active" : "background"),
     hub: async () => phone.noteBroughtByHub("7", await phone.engine.ingestFromPush({} as never)),
-    edits: async () => {
-      for (let n = 0; n < 1000; n++) phone.noteBroughtByHub(`edit ${n}`, { kind: "command" });
+    thousandOf: (result: IncomingResult) => async () => {
+      for (let n = 0; n < 1000; n++) phone.noteBroughtByHub(`other ${n}`, result);
     },
     leave: async () => phone.testPlatform.appState.set("background"),
     comeBack: async () => phone.testPlatform.appState.set("active"),
@@ -70,7 +71,12 @@ describe("a message that the hub brings too", () => {
     ["once, when its push comes second", [leave, hub, push], 1],
     ["once, when its push comes first", [leave, push, hub], 1],
     ["once, when only its push had come before the user left", [push, leave, hub], 1],
-    ["once, when a thousand edits come before its push", [leave, hub, edits, push], 1],
+    [
+      "once, when a thousand edits come before its push",
+      [leave, hub, thousandOf({ kind: "command" }), push],
+      1,
+    ],
+    ["once, when a thousand reactions come before its push", [leave, hub, thousandOf(REACTION), push], 1],
     ["never, when it had come before the user left", [hub, leave, push], 0],
     ["never, when both had come on screen", [hub, push, leave], 0],
     ["never, when both had come on screen, the push first", [push, hub, leave], 0],
