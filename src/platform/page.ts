@@ -1,3 +1,4 @@
+import { wait } from "./clock";
 import { isInOutline } from "./internal/desk/outline";
 import { useLayerAppearance } from "./internal/layerAppearance";
 import { shieldWindowsFromDoublePresses } from "./internal/page/doublePress";
@@ -35,13 +36,36 @@ export function dressPage(): void {
   refuseDroppedFiles();
 }
 
+/** A script that fails every time would otherwise have the page loaded anew without a rest. */
+const SHORTEST_VISIT_MS = 10_000;
+const ANSWER_TIMEOUT_MS = 10_000;
+const ASK_AGAIN_MS = 2_000;
+
+const isServerThere = () =>
+  fetch("/", { cache: "no-store", signal: AbortSignal.timeout(ANSWER_TIMEOUT_MS) }).then(
+    ({ ok }) => ok,
+    () => false,
+  );
+
+/**
+ * For a script without which the page shows nothing. A browser may remember for the whole visit that it broke off, so
+ * the page is loaded anew, once the server answers.
+ */
+export async function startOver(error: unknown): Promise<never> {
+  console.warn("[platform] the page could not start:", error);
+  await wait(SHORTEST_VISIT_MS - performance.now());
+  while (!(await isServerThere())) await wait(ASK_AGAIN_MS);
+  location.reload();
+  return new Promise<never>(() => {});
+}
+
 export function needsDesk(): boolean {
   return !isInOutline && matchMedia(WIDER_THAN_A_PHONE).matches;
 }
 
 /** The app then runs in the desk's frames, and not in this page. */
 export async function openDesk(): Promise<void> {
-  (await import("./internal/desk/desk")).openDesk();
+  (await import("./internal/desk/desk").catch(startOver)).openDesk();
 }
 
 /** Moving a running app into an outline takes a reload, which would end a call: so it is only offered. */

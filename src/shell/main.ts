@@ -6,6 +6,7 @@ import {
   needsDesk,
   offerDeskWhenWidened,
   openDesk,
+  startOver,
 } from "../platform/page";
 import { preparePlatform } from "../platform/start";
 
@@ -16,7 +17,7 @@ async function runApp(): Promise<void> {
   await preparePlatform();
   // At a first visit the database's code would take half of the line from the app's own, so it comes later.
   if (hasPhoneRunBefore()) warmUpDatabase();
-  const [{ launchApp }] = await Promise.all([import("./entry"), font]);
+  const [{ launchApp }] = await Promise.all([import("./entry").catch(startOver), font]);
   launchApp();
 }
 

@@ -47,6 +47,29 @@ test("a screen that was never opened before opens without a connection", async (
   await expect(button(page, "Back up now")).toBeVisible();
 });
 
+for (const { place, script, width } of [
+  { place: "phone", script: "**/assets/entry-*.js", width: 390 },
+  { place: "desk", script: "**/assets/desk-*.js", width: 1440 },
+]) {
+  test(`a ${place} whose script broke off starts over once the server answers, after 10 s at the earliest`, async ({
+    page,
+    backend,
+  }) => {
+    await page.setViewportSize({ width, height: 844 });
+    await page.route(script, (route) => route.abort());
+    await page.route(`${backend.origin}/`, (route) =>
+      route.request().resourceType() === "fetch" ? route.abort() : route.continue(),
+    );
+    const asked = page.waitForEvent("requestfailed", (request) => request.url() === `${backend.origin}/`);
+    await page.goto("/");
+    await asked;
+    expect(await page.evaluate(() => performance.now())).toBeGreaterThan(10_000);
+
+    await page.unrouteAll();
+    await expect(place === "desk" ? page.getByTitle("Phone “main”") : field(page, "Login")).toBeVisible();
+  });
+}
+
 const APPEARANCE_SCRIPT = "**/assets/SettingsAppearanceScreen-*.js";
 
 test("a screen whose script does not come says so, and comes at the second try", async ({
