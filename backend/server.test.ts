@@ -239,10 +239,6 @@ describe("the pages", () => {
     expect(process.memoryUsage().arrayBuffers - arrayBuffers).toBeLessThan(2 * bytes);
   });
 
-  it("are refused to whoever asks for more before the last answer has come", async () => {
-    await once(ask("/", "/", "/").resume(), "close");
-  });
-
   it("may reach the outside addresses of the settings, but take no scripts from there", async () => {
     const policy = (await get("/")).headers.get("content-security-policy")?.split("; ");
     expect(policy).toContain("connect-src 'self' blob: data: https://maps.example wss://maps.example");

@@ -20,8 +20,6 @@ import { serveTestEndpoint } from "./testEndpoints";
 import { serveWebAuth } from "./webAuth";
 
 async function route(backend: Backend, options: BackendOptions, exchange: Exchange): Promise<unknown> {
-  // An answer that waits for the one before it is kept in memory. No browser asks again on a line that still owes it one.
-  if (!exchange.response.socket) return exchange.request.socket.destroy();
   const { method } = exchange.request;
   const path = exchange.url.pathname;
   const isUpload = path.startsWith("/blob/");
