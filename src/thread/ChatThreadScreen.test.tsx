@@ -333,6 +333,19 @@ describe("reading", () => {
     expect(readMarks()).toEqual([["chat", 500]]);
   });
 
+  it("also meets what was sent before the thread was opened, but follows what is written now", async () => {
+    const live = Date.now() + 60_000;
+    await open();
+    await receive(incoming(501), incoming(live));
+    await waitFor(() => expect(list().unreadAnchor).toMatchObject(annas(501)));
+    seeAll();
+    await waitFor(() => expect(readMarks()).toEqual([["chat", live]]));
+
+    await receive(incoming(live + 1));
+    seeAll();
+    expect(readMarks().at(-1)).toEqual(["chat", live + 1]);
+  });
+
   it("leaves a reader in place who comes back to the middle of the unread messages", async () => {
     await open();
     isAtEnd.mockReturnValue(false);
