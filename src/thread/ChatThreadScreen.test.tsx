@@ -43,6 +43,7 @@ vi.mock("../engine/chatEngine", { spy: true });
 vi.mock("../rendering/list/MessageList", () => ({ MessageList: vi.fn() }));
 
 const scrollToMessage = vi.fn<MessageListHandle["scrollToMessage"]>();
+const isAtEnd = vi.fn<MessageListHandle["isAtEnd"]>();
 const list = () => vi.mocked(MessageList).mock.lastCall![0];
 const seeAll = () => act(() => list().onVisibleChange?.(buildThreadItems(list().messages)));
 const readMarks = () => vi.mocked(advanceReadUpTo).mock.calls;
@@ -76,10 +77,11 @@ beforeEach(async () => {
   vi.spyOn(presenceApi, "getStatuses").mockRejectedValue(new Error("offline"));
   vi.mocked(advanceReadUpTo).mockImplementation(() => undefined);
   vi.mocked(MessageList).mockImplementation(({ ref }) => {
-    useImperativeHandle(ref, () => ({ scrollToMessage }));
+    useImperativeHandle(ref, () => ({ scrollToMessage, isAtEnd }));
     return <div />;
   });
   scrollToMessage.mockResolvedValue();
+  isAtEnd.mockReturnValue(true);
 
   await chats().ensureDirectConversation("chat", "anna");
   await chats().ensureDirectConversation("other", "boris");
@@ -130,7 +132,7 @@ describe("the conversation on screen", () => {
 
   it("forwards what was selected, also when the thread has jumped away from it", async () => {
     vi.mocked(MessageList).mockImplementation(({ messages, renderMessage, ref }) => {
-      useImperativeHandle(ref, () => ({ scrollToMessage }));
+      useImperativeHandle(ref, () => ({ scrollToMessage, isAtEnd }));
       return <>{buildThreadItems(messages).filter(isMessageItem).map(renderMessage)}</>;
     });
     await storeHistory(80);
@@ -329,6 +331,30 @@ describe("reading", () => {
     await waitFor(() => expect(list().unreadAnchor).toMatchObject(annas(last)));
     expect(scrollToMessage).toHaveBeenCalledWith("anna", `m${last}`, expect.anything());
     expect(readMarks()).toEqual([["chat", 500]]);
+  });
+
+  it("also meets what was sent before the thread was opened, but follows what is written now", async () => {
+    const live = Date.now() + 60_000;
+    await open();
+    await receive(incoming(501), incoming(live));
+    await waitFor(() => expect(list().unreadAnchor).toMatchObject(annas(501)));
+    seeAll();
+    await waitFor(() => expect(readMarks()).toEqual([["chat", live]]));
+
+    await receive(incoming(live + 1));
+    seeAll();
+    expect(readMarks().at(-1)).toEqual(["chat", live + 1]);
+  });
+
+  it("leaves a reader in place who comes back to the middle of the unread messages", async () => {
+    await open();
+    isAtEnd.mockReturnValue(false);
+    testPlatform.appState.set("background");
+    await receive(incoming(501));
+    seeAll();
+    await act(async () => testPlatform.appState.set("active"));
+    await waitFor(() => expect(readMarks()).toEqual([["chat", 501]]));
+    expect(scrollToMessage).not.toHaveBeenCalled();
   });
 
   it("leaves what comes behind a call unread until that is over", async () => {

@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
+import { announceConnection } from "../../foundation/onReturn";
 import { createReadReceipts } from "./readReceipts";
 
 afterEach(() => void vi.restoreAllMocks());
@@ -40,6 +41,10 @@ it("repeats the newest position after its report failed, but not after an older 
   await reports[1]?.fail(new Error("offline"));
   receipts.retry("chat");
   expect(times()).toEqual([100, 200, 200]);
+
+  await reports[2]?.fail(new Error("offline"));
+  announceConnection();
+  expect(times()).toEqual([100, 200, 200, 200]);
 });
 
 it("gives up a chat that the user is not in", async () => {

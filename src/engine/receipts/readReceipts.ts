@@ -1,3 +1,4 @@
+import { createRetries } from "../../foundation/async/retries";
 import type { IsoTime } from "../../wire/records";
 import { isNotParticipantError } from "../notParticipant";
 
@@ -19,6 +20,7 @@ export function createReadReceipts(deps: ReadReceiptsDeps): ReadReceipts {
   const readUpTo = new Map<string, number>();
   /** Set before the request goes out, so that scrolling does not repeat it. */
   const reportedUpTo = new Map<string, number>();
+  const retries = createRetries();
 
   async function report(conversationId: string, time: number): Promise<void> {
     if (time <= (reportedUpTo.get(conversationId) ?? 0)) return;
@@ -27,10 +29,13 @@ export function createReadReceipts(deps: ReadReceiptsDeps): ReadReceipts {
       await deps.readHistory(conversationId, new Date(time).toISOString());
     } catch (error) {
       if (reportedUpTo.get(conversationId) === time) reportedUpTo.delete(conversationId);
-      if (isNotParticipantError(error)) deps.onNotParticipant(conversationId);
-      else console.warn("[chat] chat.readHistory не удался:", error);
+      if (isNotParticipantError(error)) return void deps.onNotParticipant(conversationId);
+      console.warn("[chat] chat.readHistory не удался:", error);
+      retries.later(conversationId, () => retry(conversationId));
     }
   }
+
+  const retry = (conversationId: string) => void report(conversationId, readUpTo.get(conversationId) ?? 0);
 
   return {
     advance(conversationId, time) {
@@ -39,10 +44,11 @@ export function createReadReceipts(deps: ReadReceiptsDeps): ReadReceipts {
       deps.markReadUpTo(conversationId, time).catch((error) => console.warn("[chat] markReadUpTo:", error));
       void report(conversationId, time);
     },
-    retry: (conversationId) => void report(conversationId, readUpTo.get(conversationId) ?? 0),
+    retry,
     reset() {
       readUpTo.clear();
       reportedUpTo.clear();
+      retries.forgetAll();
     },
   };
 }

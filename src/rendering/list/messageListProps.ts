@@ -13,6 +13,8 @@ export interface ScrollToMessageOptions {
 export interface MessageListHandle {
   /** Always resolves: when the list has settled, when a later call takes over, or when the list goes away. */
   scrollToMessage(senderId: string, msgId: string, options?: ScrollToMessageOptions): Promise<void>;
+  /** The list follows new messages from where it stands. */
+  isAtEnd(): boolean;
 }
 
 export interface MessageListProps {

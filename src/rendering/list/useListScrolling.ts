@@ -48,7 +48,15 @@ export function useListScrolling(
     }),
   );
 
-  useImperativeHandle(props.ref, () => ({ scrollToMessage: scroller.scrollToMessage }), [scroller]);
+  useImperativeHandle(
+    props.ref,
+    () => ({
+      scrollToMessage: scroller.scrollToMessage,
+      isAtEnd: () =>
+        !latest.current.detached && !!list.current?.getState().isWithinMaintainScrollAtEndThreshold,
+    }),
+    [scroller, latest, list],
+  );
   useEffect(() => scroller.stop, [scroller]);
   useEffect(() => visibleRows.stop, [visibleRows]);
 

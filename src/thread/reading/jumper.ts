@@ -30,16 +30,16 @@ export interface JumperDeps {
 /** Jumps may overlap. Only the latest highlights, scrolls, and lets reading go on. */
 export function createJumper({ conversationId, tracker, list, onHighlight, onFirstUnread }: JumperDeps) {
   const beginJump = onlyLatest();
+  let latestJump = Promise.resolve();
   let cancelFading: (() => void) | undefined;
 
-  async function jump(steps: (isLatest: () => boolean) => Promise<void>): Promise<void> {
+  function jump(steps: (isLatest: () => boolean) => Promise<void>): Promise<void> {
     const isLatest = beginJump();
     tracker.beginJump();
-    try {
-      await steps(isLatest);
-    } finally {
+    latestJump = steps(isLatest).finally(() => {
       if (isLatest()) tracker.endJump();
-    }
+    });
+    return latestJump;
   }
 
   function highlightBriefly(address: MessageRef): void {
@@ -60,16 +60,28 @@ export function createJumper({ conversationId, tracker, list, onHighlight, onFir
       if (isLatest()) await list()?.scrollToMessage(address.senderId, address.msgId, scroll);
     });
 
+  async function goToFirstUnread(isLatest: () => boolean): Promise<void> {
+    const first = await useChatStore.getState().firstUnreadOf(conversationId);
+    if (!first || !isLatest()) return;
+    onFirstUnread(first);
+    await jumpToAddress(first, { highlight: false, scroll: UNREAD_JUMP_SCROLL });
+  }
+
   return {
     jumpToAddress,
+    jumpToFirstUnread: () => jump(goToFirstUnread),
 
-    jumpToFirstUnread: () =>
-      jump(async (isLatest) => {
-        const first = await useChatStore.getState().firstUnreadOf(conversationId);
-        if (!first || !isLatest()) return;
-        onFirstUnread(first);
-        await jumpToAddress(first, { highlight: false, scroll: UNREAD_JUMP_SCROLL });
-      }),
+    /** Only a reader at the end is moved: the list has carried them past what they have not seen. */
+    async meetUnread(): Promise<void> {
+      // A jump that is under way may lead to a message that the user has asked for.
+      await latestJump;
+      await jump(async (isLatest) => {
+        // In its first frame, the list does not know yet that it stands at its end.
+        await nextFrame();
+        if (list()?.isAtEnd()) await goToFirstUnread(isLatest);
+        else if (isLatest()) tracker.stayInPlace();
+      });
+    },
 
     abandon(): void {
       beginJump();

@@ -2,24 +2,30 @@ import { useChatStore } from "../../chatdata/chatData";
 import type { ChatMemoryState } from "../../chatdata/store/chatState";
 import { type Stop, stopAll } from "../../foundation/async/bestEffort";
 import { onSight } from "../../foundation/inSight";
-import { now } from "../../platform/clock";
+import { onReturn } from "../../foundation/onReturn";
+import { serverClock } from "../../session/serverClock";
 
 /**
- * Tells at each return of the user whether the conversation has unread messages. What was sent while the phone slept
- * often comes only after that, and is told of then.
+ * Tells at each return of the user whether the conversation has unread messages. What was sent while the phone slept, or
+ * had no connection, often comes only once the thread is in sight, and is told of then.
  */
 export function onWaking(conversationId: string, listener: (hasUnread: boolean) => void): Stop {
-  let wokeAt = 0;
-  const hasUnread = ({ conversations }: ChatMemoryState) =>
-    Boolean(conversations[conversationId]?.unreadCount);
+  let wokeAt = serverClock.now();
+  const wake = () => {
+    wokeAt = serverClock.now();
+  };
+  const unreadIn = ({ conversations }: ChatMemoryState) => conversations[conversationId]?.unreadCount ?? 0;
   return stopAll([
+    onReturn(wake),
     onSight(() => {
-      wokeAt = now();
-      listener(hasUnread(useChatStore.getState()));
+      wake();
+      listener(unreadIn(useChatStore.getState()) > 0);
     }),
     useChatStore.subscribe((state, before) => {
-      if (!hasUnread(state) || hasUnread(before)) return;
-      if ((state.conversations[conversationId]?.lastMessageAt ?? 0) < wokeAt) listener(true);
+      if (unreadIn(state) <= unreadIn(before)) return;
+      // The last of them may have been written just now.
+      const first = state.messages[conversationId]?.[before.messages[conversationId]?.length ?? 0];
+      if (first && first.sentAt < wokeAt) listener(true);
     }),
   ]);
 }

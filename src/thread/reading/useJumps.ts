@@ -51,7 +51,7 @@ export function useJumps(
   useEffect(
     () =>
       onWaking(conversationId, (hasUnread) =>
-        hasUnread ? void jumper.jumpToFirstUnread() : tracker.markVisibleRead(),
+        hasUnread ? void jumper.meetUnread() : tracker.markVisibleRead(),
       ),
     [conversationId, jumper, tracker],
   );

@@ -1,0 +1,69 @@
+import type { Page, Route } from "@playwright/test";
+import { expect, test } from "./fixture";
+import { button } from "./steps/account";
+import { meet, openChatWith } from "./steps/contacts";
+import { chatRow } from "./steps/groups";
+import { visibilityOf } from "./steps/notifications";
+import { message, sendMessage } from "./steps/thread";
+
+const line = (n: number) => `Line ${n}`;
+
+async function sendLines(page: Page, first: number, last: number): Promise<void> {
+  for (let n = first; n <= last; n++) await sendMessage(page, line(n));
+}
+
+const expectTick = (page: Page, n: number, state: "read" | "delivered") =>
+  expect(message(page, line(n)).getByTestId(`ticks-${state}`)).toBeVisible();
+
+/** `connect` lets the messages come. The first report of what was read tells that the list has come to rest. */
+async function expectStartAt(page: Page, n: number, connect: () => Promise<void>): Promise<void> {
+  const reported = page.waitForResponse("**/api/chat.readHistory", { timeout: 60_000 });
+  await connect();
+  await reported;
+  await expect(page.getByText("Unread messages")).toBeInViewport();
+  await expect(message(page, line(n))).toBeInViewport();
+}
+
+test("what came meanwhile is met at its first message, and a glance at another app turns no page", async ({
+  page: annas,
+  newPhone,
+  backend,
+}) => {
+  test.slow();
+  const boriss = await newPhone();
+  const { anna, boris } = await meet(annas, boriss, backend);
+  await openChatWith(boriss, anna);
+  await openChatWith(annas, boris);
+  await sendLines(boriss, 1, 15);
+  await expectTick(boriss, 15, "read");
+
+  await annas.goto("about:blank");
+  await sendLines(boriss, 16, 45);
+  const connecting = new Promise<Route>((resolve) => void annas.route(/\/negotiate/, resolve));
+  await annas.goto("/");
+  await chatRow(annas, "Boris").click();
+  await expect(message(annas, line(15))).toBeInViewport();
+  await expectStartAt(annas, 16, async () => (await connecting).continue());
+  await expectTick(boriss, 45, "delivered");
+  await annas.unrouteAll();
+
+  const { hide, show } = visibilityOf(annas);
+  const place = await message(annas, line(20)).boundingBox();
+  await hide();
+  await show();
+  // Past the time that a jump takes.
+  await annas.waitForTimeout(1000);
+  expect(await message(annas, line(20)).boundingBox()).toEqual(place);
+
+  await button(annas, "To the latest messages").click();
+  await expectTick(boriss, 45, "read");
+  // The socket is cut first, because the browser's offline mode can hold back the news of its end.
+  await annas.route(/\/negotiate/, (route) => route.abort());
+  await backend.cutHub();
+  await expect(annas.getByText("Connecting").filter({ visible: true }).last()).toBeVisible();
+  await annas.context().setOffline(true);
+  await annas.unrouteAll();
+  await sendLines(boriss, 46, 75);
+  await expectStartAt(annas, 46, () => annas.context().setOffline(false));
+  await expectTick(boriss, 75, "delivered");
+});
