@@ -212,6 +212,30 @@ test("newer pages of a detached window do not carry the reader along, not even t
   await expectRestAtBottom(page, 930);
 });
 
+test("after a flight every row shows the new time, and the reader keeps the place", async ({ page }) => {
+  const devtools = await page.context().newCDPSession(page);
+  const flyTo = (timezoneId: string) => devtools.send("Emulation.setTimezoneOverride", { timezoneId });
+  await flyTo("Europe/Moscow");
+  const { harness } = await open(page);
+  await harness.evaluate((h) => {
+    h.showWindow(0, 60);
+    return h.jumpTo(30);
+  });
+  await expect(row(page, 30)).toContainText("09:30");
+  const bottom = await restingBottom(row(page, 30));
+
+  await flyTo("Asia/Tokyo");
+  await page.evaluate(() => {
+    for (const state of ["hidden", "visible"]) {
+      Object.defineProperty(document, "visibilityState", { value: state, configurable: true });
+      document.dispatchEvent(new Event("visibilitychange"));
+    }
+  });
+  await expect(row(page, 30)).toContainText("15:30");
+  await expect(page.getByTestId("message-row").filter({ hasText: /09:\d\d$/ })).toHaveCount(0);
+  expect(await restingBottom(row(page, 30))).toBe(bottom);
+});
+
 test("hints show beside the middle rows only while the reader scrolls", async ({ page }) => {
   const { harness, heard } = await open(page);
   const hints = page.getByTestId("message-actions-hint");

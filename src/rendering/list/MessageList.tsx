@@ -29,6 +29,7 @@ export function MessageList(props: MessageListProps) {
   const styles = useStyles();
   const list = useRef<LegendListRef>(null);
   const today = useSteppingClock(nextMidnight);
+  const zoneOffset = new Date(today).getTimezoneOffset();
   const items = useMemo(
     () => buildThreadItems(messages, unreadAnchor, today),
     [messages, unreadAnchor, today],
@@ -44,6 +45,8 @@ export function MessageList(props: MessageListProps) {
       const highlighted = isMessageItem(item) && itemMessages(item).some((m) => addrKey(m) === highlightKey);
       return (
         <PositionedCell
+          // After a flight all rows are drawn anew, or only those that change would show the new time.
+          key={zoneOffset}
           list={list}
           rowKey={threadItemKey(item)}
           testID={highlighted ? "highlighted-row" : undefined}
@@ -53,7 +56,7 @@ export function MessageList(props: MessageListProps) {
         </PositionedCell>
       );
     },
-    [renderMessage, highlightKey, styles],
+    [renderMessage, highlightKey, styles, zoneOffset],
   );
 
   return (
