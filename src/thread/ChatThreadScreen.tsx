@@ -55,7 +55,6 @@ function OpenThread({ meta }: { meta: ConversationMeta }) {
     <ThreadFrame keyboardHeight={keyboard.height}>
       <ThreadHeader thread={thread} search={search} selection={selection} />
       <CrashBoundary onRetry={() => thread.overlays.setState({ shown: undefined })}>
-        {!search.isOpen && <ThreadBars thread={thread} pins={pins} onJump={jumps.jumpToAddress} />}
         <ThreadMessages
           thread={thread}
           messages={messages}
@@ -63,7 +62,9 @@ function OpenThread({ meta }: { meta: ConversationMeta }) {
           jumps={jumps}
           search={search}
           selection={selection}
-        />
+        >
+          {!search.isOpen && <ThreadBars thread={thread} pins={pins} onJump={jumps.jumpToAddress} />}
+        </ThreadMessages>
         <ThreadBottom thread={thread} messages={messages} search={search} keyboard={keyboard} />
 
         <MessageMenu thread={thread} messages={messages} pins={pins} onForward={selection.start} />

@@ -1,4 +1,4 @@
-import { memo, useCallback } from "react";
+import { memo, type ReactNode, useCallback } from "react";
 import { useChatStore } from "../chatdata/chatData";
 import type { ChatMessage } from "../chatdata/model/message";
 import { useChatPendingDecryption } from "../engine/chatEngine";
@@ -20,12 +20,15 @@ interface ThreadMessagesProps {
   jumps: Jumps;
   search: ThreadSearch;
   selection: ForwardSelection;
+  /** Stands above the list, and gives up its room with it. */
+  children: ReactNode;
 }
 
 /** All props of this list keep their identity, so that typing into the search does not render it again. */
 const SteadyList = memo(MessageList);
 
-export function ThreadMessages({ thread, messages, tracker, jumps, search, selection }: ThreadMessagesProps) {
+export function ThreadMessages(props: ThreadMessagesProps) {
+  const { thread, messages, tracker, jumps, search, selection, children } = props;
   const { meta, authorName, readOnly } = thread;
   const paging = usePaging(meta.id);
   const pendingDecryption = useChatPendingDecryption(meta.id);
@@ -43,6 +46,7 @@ export function ThreadMessages({ thread, messages, tracker, jumps, search, selec
 
   return (
     <View style={styles.area}>
+      {children}
       <SteadyList
         {...paging}
         ref={jumps.listRef}
@@ -69,4 +73,4 @@ function usePaging(id: string) {
   };
 }
 
-const styles = StyleSheet.create({ area: { flex: 1 } });
+const styles = StyleSheet.create({ area: { flex: 1, overflow: "hidden" } });

@@ -275,6 +275,14 @@ test("a row answers fingers and mice", async ({ page }) => {
   await page.mouse.up();
   expect(await taken()).toEqual([y, y + 1, y + 2].map((pageY) => `menu forward ${pageY}`));
 
+  for (const [text, msgId] of [
+    ["в субботу", "jumbo3"],
+    ["Переслано от Расписание", "forward"],
+  ] as const) {
+    await touch(page, [[await centerOf(page.getByText(text, { exact: true }))]], () => menusOpened(1));
+    expect(await taken()).toEqual([expect.stringContaining(`menu ${msgId}`)]);
+  }
+
   await page.getByText("return answer").click({ button: "right" });
   await page.getByText("return answer").click({ delay: 900 });
   await touch(page, [[await centerOf(page.getByText("маршрут"))]], () =>

@@ -1,14 +1,18 @@
-import type { Route } from "@playwright/test";
+import type { Locator, Route } from "@playwright/test";
+import { signUp as signUpOnWire } from "../support/wireClient";
 import { expect, test } from "./fixture";
-import { button } from "./steps/account";
+import { button, newPerson, signUp } from "./steps/account";
 import { answerAlert, meet, openChatWith } from "./steps/contacts";
 import { touch } from "./steps/fingers";
+import { submitInvite } from "./steps/groups";
+import { aPhoto, pickFromGallery } from "./steps/media";
 import {
   chooseInChatMenu,
   chooseInMessageMenu,
   composer,
   leaveThread,
   message,
+  pinnedBar,
   searchInChat,
   sendMessage,
 } from "./steps/thread";
@@ -126,4 +130,57 @@ test("a finger on the first message opens its menu, although the chat is made me
     await chat.continue();
     await expect(annas.getByTestId("message-menu")).toBeVisible();
   });
+});
+
+test("the field and Send stay in a small window, whatever stands around them", async ({ page, backend }) => {
+  test.slow();
+  await signUp(page, backend, newPerson("Anna"));
+  const [owner, ...guests] = await Promise.all(
+    Array.from({ length: 7 }, () => signUpOnWire(backend, newPerson("Guest").userName)),
+  );
+  const group = await owner!.call("chat.createGroup", { randomId: "hills", title: "Hills", userIds: [] });
+  const { inviteToken } = await owner!.call("chat.exportInvite", group);
+  for (const { call } of guests) await call("chat.importInvite", { token: inviteToken });
+  await submitInvite(page, inviteToken);
+  await sendMessage(page, "Bring a tent");
+  await chooseInMessageMenu(page, "Bring a tent", "Pin");
+  await expect(pinnedBar(page, "Bring a tent")).toBeVisible();
+
+  const overKeyboard = { width: 360, height: 400 };
+  const onItsSide = { width: 640, height: 300 };
+  const photos = Array.from({ length: 5 }, (_, n) => aPhoto(`${n}.jpg`));
+  type Crowd = [what: string, window: typeof onItsSide, gather: () => Promise<void>, alsoStays?: Locator];
+  const crowds: Crowd[] = [
+    ["names", overKeyboard, scrollNames],
+    ["emoji", onItsSide, openEmoji, page.getByRole("tab", { name: "Emoji" })],
+    ["formats under a reply", overKeyboard, formatReply],
+    ["photos", overKeyboard, () => pickFromGallery(page, photos)],
+  ];
+
+  async function scrollNames() {
+    await composer(page).fill("@");
+    const names = page.getByRole("button", { name: /^@guest/ });
+    await names.last().scrollIntoViewIfNeeded();
+  }
+  async function openEmoji() {
+    await composer(page).fill("one\ntwo\nthree\nfour\nfive");
+    await button(page, "Emoji and stickers").click();
+  }
+  async function formatReply() {
+    await button(page, "Keyboard").click();
+    await chooseInMessageMenu(page, "Bring a tent", "Reply");
+    await composer(page).press("Shift+Home");
+    await button(page, "Formatting").click();
+  }
+
+  for (const [what, window, gather, alsoStays] of crowds) {
+    await test.step(what, async () => {
+      await page.setViewportSize({ width: 390, height: 844 });
+      await gather();
+      await page.setViewportSize(window);
+      for (const part of [composer(page), button(page, "Send"), alsoStays]) {
+        if (part) await expect(part).toBeInViewport({ ratio: 1 });
+      }
+    });
+  }
 });

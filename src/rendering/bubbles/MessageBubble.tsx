@@ -86,6 +86,7 @@ function BubbleColumn({ kind, bubble, onWidth }: BubbleColumnProps) {
       reply={showsOrigin ? bubble.replyPreview : undefined}
       mine={inside && bubble.mine}
       onMentionPress={bubble.onMentionPress}
+      onLongPress={bubble.onLongPress}
     />
   );
   const fillsColumn = inside || headerPlace === "none";

@@ -142,7 +142,8 @@ function KindIcon({ kind }: { kind: MediaKind }) {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  row: { flexGrow: 0, maxHeight: MAX_HEIGHT, backgroundColor: colors.surface },
+  // Where room is short, they leave most of it to the emoji, names or formats that the user is choosing from.
+  row: { flexGrow: 0, flexShrink: 3, maxHeight: MAX_HEIGHT, backgroundColor: colors.surface },
   cells: {
     ...PAGE_COLUMN,
     flexDirection: "row",

@@ -82,7 +82,7 @@ export function ChatInputPanel({ ref, ...props }: ChatInputPanelProps) {
   }
 
   return (
-    <View onKeyDown={chooseByArrows}>
+    <View onKeyDown={chooseByArrows} style={styles.parts}>
       {props.banner}
       {editTarget && <EditBanner message={editTarget} onCancel={props.onCancelEdit} />}
       {!editTarget && replyTarget && (
@@ -163,6 +163,8 @@ function MainButton({ isEmpty, isEditing, sending, onSend, onMic }: MainButtonPr
 }
 
 const useStyles = makeStyles(({ colors }) => ({
+  // Each part shares the thread's height with what stands around the composer, so that only the input keeps its own.
+  parts: { display: "contents" },
   panel: { alignItems: "flex-end", gap: spacing.sm },
   mainButton: {
     width: PANEL_CONTENT_HEIGHT,

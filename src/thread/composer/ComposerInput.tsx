@@ -11,7 +11,7 @@ import {
   useTheme,
   useVariant,
 } from "../../foundation/theme";
-import { Pressable, Text, View } from "../../foundation/trackedToolkit";
+import { Pressable, Text, useWindowDimensions, View } from "../../foundation/trackedToolkit";
 import { StyledTextInput, type StyledTextInputHandle } from "../../platform/styledTextInput";
 import { IconAttach, type IconComponent } from "../../uikit/UiKit";
 import { PANEL_CONTENT_HEIGHT } from "../frame/ThreadBottomPanel";
@@ -42,12 +42,15 @@ const COMPOSER_LOOKS = {
 
 /** Five lines; a longer draft scrolls. */
 const MAX_INPUT_HEIGHT = 120;
+/** Fewer lines in a low window, as over the keyboard of a phone that lies on its side. */
+const MAX_SHARE_OF_WINDOW = 0.3;
 const ICON_SIZE = 24;
 
 export function ComposerInput({ text, isTyping, slot, ...input }: ComposerInputProps) {
   const { colors } = useTheme();
   const styles = useStyles();
   const { prompt, brandCursor } = useVariant(COMPOSER_LOOKS);
+  const maxHeight = Math.min(MAX_INPUT_HEIGHT, useWindowDimensions().height * MAX_SHARE_OF_WINDOW);
   return (
     <>
       {prompt && (
@@ -63,7 +66,7 @@ export function ComposerInput({ text, isTyping, slot, ...input }: ComposerInputP
           placeholderTextColor={colors.placeholder}
           cursorColor={brandCursor ? colors.brand : undefined}
           selectionColor={brandCursor ? colors.brandHalf : undefined}
-          style={[styles.input, slot && styles.besideSlot]}
+          style={[styles.input, { maxHeight }, slot && styles.besideSlot]}
         >
           <MarkdownDraft text={text} isTyping={isTyping} />
         </StyledTextInput>
@@ -105,7 +108,6 @@ const useStyles = makeStyles(({ colors }) => ({
   field: { flex: 1 },
   input: {
     minHeight: PANEL_CONTENT_HEIGHT,
-    maxHeight: MAX_INPUT_HEIGHT,
     paddingVertical: spacing.sm,
     paddingHorizontal: spacing.md,
     borderRadius: radius.md,

@@ -19,6 +19,9 @@ interface ExpressionPanelProps {
 
 type Mode = "emoji" | "stickers";
 
+/** Both rows of tabs; what they lead to gives way to the rest of the thread. */
+const MIN_HEIGHT = 96;
+
 /** The panel opens in the mode that was chosen last, in whichever chat. */
 const useChosenMode = create<Mode>()(() => "emoji");
 
@@ -35,7 +38,13 @@ export function ExpressionPanel({
   const paddingBottom = useSafeAreaInsets().bottom;
   const showsStickers = useChosenMode() === "stickers" && stickersEnabled;
   return (
-    <View testID="expression-panel" style={[styles.panel, { height, paddingHorizontal, paddingBottom }]}>
+    <View
+      testID="expression-panel"
+      style={[
+        styles.panel,
+        { height, minHeight: MIN_HEIGHT + paddingBottom, paddingHorizontal, paddingBottom },
+      ]}
+    >
       {showsStickers ? <StickerPanel onPick={onPickSticker} /> : <EmojiPanel onPick={onPickEmoji} />}
       <View style={styles.switcher}>
         <View style={styles.side} />
@@ -66,6 +75,7 @@ function ModeTab({ mode, selected }: { mode: Mode; selected: boolean }) {
 
 const useStyles = makeStyles(({ colors }) => ({
   panel: {
+    flexShrink: 1,
     borderTopWidth: StyleSheet.hairlineWidth,
     borderTopColor: colors.border,
     backgroundColor: colors.surface,

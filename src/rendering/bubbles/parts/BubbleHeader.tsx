@@ -12,10 +12,12 @@ interface BubbleHeaderProps {
   /** Stands inside an own bubble. */
   mine?: boolean;
   onMentionPress?(userId: string): void;
+  onLongPress?(): void;
 }
 
 /** What comes before a message's content: who sent it, who first wrote it, what it answers. */
-export function BubbleHeader({ sender, forward, reply, mine, onMentionPress }: BubbleHeaderProps) {
+export function BubbleHeader(props: BubbleHeaderProps) {
+  const { sender, forward, reply, mine, onMentionPress, onLongPress } = props;
   const { colors } = useTheme();
   return (
     <>
@@ -24,8 +26,10 @@ export function BubbleHeader({ sender, forward, reply, mine, onMentionPress }: B
           {sender.name}
         </Text>
       )}
-      {forward && <ForwardLabel {...forward} mine={mine} onPressAuthor={onMentionPress} />}
-      {reply && <ReplyQuote {...reply} mine={mine} />}
+      {forward && (
+        <ForwardLabel {...forward} mine={mine} onPressAuthor={onMentionPress} onLongPress={onLongPress} />
+      )}
+      {reply && <ReplyQuote {...reply} mine={mine} onLongPress={onLongPress} />}
     </>
   );
 }

@@ -12,9 +12,11 @@ export interface ForwardPreview {
 interface ForwardLabelProps extends ForwardPreview {
   mine?: boolean;
   onPressAuthor?(userId: string): void;
+  onLongPress?(): void;
 }
 
-export function ForwardLabel({ name, senderId, mine = false, onPressAuthor }: ForwardLabelProps) {
+export function ForwardLabel(props: ForwardLabelProps) {
+  const { name, senderId, mine = false, onPressAuthor, onLongPress } = props;
   const { colors } = useTheme();
   const label = (
     <Text numberOfLines={1} style={[styles.label, { color: bubbleTone(colors, mine).accent }]}>
@@ -23,7 +25,12 @@ export function ForwardLabel({ name, senderId, mine = false, onPressAuthor }: Fo
   );
   if (!senderId || !onPressAuthor) return label;
   return (
-    <Pressable role="button" onPress={() => onPressAuthor(senderId)} style={styles.button}>
+    <Pressable
+      role="button"
+      onPress={() => onPressAuthor(senderId)}
+      onLongPress={onLongPress}
+      style={styles.button}
+    >
       {label}
     </Pressable>
   );

@@ -18,8 +18,8 @@ export interface ReplyPreview {
   onPress?(): void;
 }
 
-export function ReplyQuote(reply: ReplyPreview & { mine?: boolean }) {
-  const { authorName, authorId, snippet, quote, thumbPath, onPress, mine = false } = reply;
+export function ReplyQuote(reply: ReplyPreview & { mine?: boolean; onLongPress?(): void }) {
+  const { authorName, authorId, snippet, quote, thumbPath, onPress, onLongPress, mine = false } = reply;
   const { colors } = useTheme();
   const [thumbFailed, setThumbFailed] = useState(false);
   const tone = bubbleTone(colors, mine);
@@ -52,7 +52,7 @@ export function ReplyQuote(reply: ReplyPreview & { mine?: boolean }) {
   );
   if (!onPress) return <View style={style}>{content}</View>;
   return (
-    <Pressable role="button" testID="reply-quote" onPress={onPress} style={style}>
+    <Pressable role="button" testID="reply-quote" onPress={onPress} onLongPress={onLongPress} style={style}>
       {content}
     </Pressable>
   );

@@ -1,5 +1,5 @@
 import { fontSize, makeStyles, spacing, useTheme } from "../../../foundation/theme";
-import { Text, View } from "../../../foundation/trackedToolkit";
+import { ScrollView, Text, View } from "../../../foundation/trackedToolkit";
 import { inlineStyles } from "../../../rendering/richText/inlineStyle";
 import { IconLink } from "../../../uikit/UiKit";
 import { Shelf, ShelfRow } from "../shelves/Shelf";
@@ -11,14 +11,16 @@ export function FormatMenu({ onPick }: { onPick(action: FormatAction): void }) {
   const styles = useStyles();
   return (
     <Shelf>
-      {FORMAT_ACTIONS.map((action) => (
-        <ShelfRow key={action.id} onPress={() => onPick(action)}>
-          <View aria-hidden style={styles.glyph}>
-            <FormatGlyph id={action.id} />
-          </View>
-          <Text style={styles.text}>{formatLabel(action)}</Text>
-        </ShelfRow>
-      ))}
+      <ScrollView keyboardShouldPersistTaps="always">
+        {FORMAT_ACTIONS.map((action) => (
+          <ShelfRow key={action.id} onPress={() => onPick(action)}>
+            <View aria-hidden style={styles.glyph}>
+              <FormatGlyph id={action.id} />
+            </View>
+            <Text style={styles.text}>{formatLabel(action)}</Text>
+          </ShelfRow>
+        ))}
+      </ScrollView>
     </Shelf>
   );
 }

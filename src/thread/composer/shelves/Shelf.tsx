@@ -5,7 +5,7 @@ import { Appear } from "../../../uikit/motion/Appear";
 
 export const SHELF_ROW_HEIGHT = 44;
 
-/** Something that comes and goes above the input: a banner, a list, a menu. */
+/** Something that comes and goes above the input: a banner, a list, a menu. Where room is short, its content scrolls. */
 export function Shelf({ style, ...props }: ViewProps) {
   return <Appear fadesOut {...props} style={[useStyles().shelf, style]} />;
 }
@@ -32,6 +32,7 @@ export function ShelfRow({ isChosen, onPress, children }: ShelfRowProps) {
 
 const useStyles = makeStyles(({ colors }) => ({
   shelf: {
+    flexShrink: 1,
     borderTopWidth: StyleSheet.hairlineWidth,
     borderTopColor: colors.border,
     backgroundColor: colors.surface,

@@ -67,6 +67,7 @@ const useStyles = makeStyles(({ colors }) => ({
   banner: {
     flexDirection: "row",
     alignItems: "center",
+    flexShrink: 0,
     gap: spacing.sm,
     paddingVertical: spacing.sm,
     paddingLeft: spacing.lg,
