@@ -4,7 +4,7 @@ import { addrKey } from "../../chatdata/model/message";
 import { buildThreadItems, type ThreadItem } from "../../chatdata/thread/threadItems";
 import { isMessageItem, itemMessages, threadItemKey } from "../../chatdata/thread/threadLookup";
 import { nextMidnight } from "../../foundation/format/dates";
-import { makeStyles, spacing } from "../../foundation/theme";
+import { makeStyles, spacing, useVariant } from "../../foundation/theme";
 import { View } from "../../foundation/trackedToolkit";
 import { useSteppingClock } from "../../uikit/timers/useSteppingClock";
 import { ThreadViewportContext } from "../chrome/viewport";
@@ -20,13 +20,18 @@ import { LOAD_DISTANCE, useListScrolling } from "./useListScrolling";
 /** A bubble of two lines. Each row that the first screen is thought to hold is drawn before it shows. */
 const ESTIMATED_ROW_HEIGHT = 76;
 
-// The list writes this as CSS, which knows no `paddingVertical`.
-const CONTENT_STYLE = { paddingTop: CONTENT_INSET, paddingBottom: CONTENT_INSET };
+// The list writes these as CSS, which knows no `paddingVertical`. "Typing…" floats over the end of the list, where a
+// bubble has only its time. The console has text there, and keeps it above.
+const CONTENT_STYLES = {
+  zuna: { paddingTop: CONTENT_INSET, paddingBottom: CONTENT_INSET },
+  console: { paddingTop: CONTENT_INSET, paddingBottom: 36 },
+};
 
 /** The scrolling body of a conversation, with the newest message at the bottom. */
 export function MessageList(props: MessageListProps) {
   const { messages, unreadAnchor, renderMessage, highlightKey, detached = false, onJumpToLatest } = props;
   const styles = useStyles();
+  const contentStyle = useVariant(CONTENT_STYLES);
   const list = useRef<LegendListRef>(null);
   const today = useSteppingClock(nextMidnight);
   const items = useMemo(
@@ -65,7 +70,7 @@ export function MessageList(props: MessageListProps) {
           ref={list}
           data-testid="message-list"
           style={styles.fill}
-          contentContainerStyle={CONTENT_STYLE}
+          contentContainerStyle={contentStyle}
           data={oldestFirst}
           keyExtractor={threadItemKey}
           renderItem={renderItem}
