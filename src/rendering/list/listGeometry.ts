@@ -7,7 +7,7 @@ import type { CellFrame } from "../chrome/viewport";
 
 export type ListRef = RefObject<LegendListRef | null>;
 
-/** Above the first row and below the last. */
+/** Above the first row and, in the look with bubbles, below the last. */
 export const CONTENT_INSET = spacing.md;
 
 const VISIBLE_SHARE = 0.5;
