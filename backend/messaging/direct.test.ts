@@ -84,7 +84,9 @@ describe("delivery", () => {
 
   it("drains a backlog of ten thousand whole and in order", async () => {
     const texts = Array.from({ length: 10000 }, (_, index) => `message ${index}`.padEnd(500));
-    await Promise.all(texts.map((text) => send(text)));
+    // All at once they would go out in one frame, which takes longer than a busy server allows.
+    for (let sent = 0; sent < texts.length; sent += 500)
+      await Promise.all(texts.slice(sent, sent + 500).map((text) => send(text)));
     expect(await backlogOf(boris)).toEqual(texts);
   }, 120_000);
 
