@@ -46,7 +46,7 @@ export function GroupCallHeader(props: GroupCallHeaderProps) {
         </View>
         <LayoutSwitch layout={layout} onPress={onSwitchLayout} />
       </View>
-      <View style={styles.statusRow}>
+      <View style={[styles.statusRow, isLow && styles.lowStatusRow]}>
         {speaker ? <SpeakerChip text={speaker} /> : <View />}
         <CallLinkBar link={link} />
       </View>
@@ -107,6 +107,7 @@ const styles = StyleSheet.create({
   },
   lowHeader: { flexDirection: "row" },
   lowTitleRow: { flex: 1 },
+  lowStatusRow: { maxWidth: "50%" },
   titleRow: { flexDirection: "row", alignItems: "center", gap: spacing.md },
   titles: { flex: 1, gap: 2 },
   title: { fontSize: fontSize.lg, fontWeight: fontWeight.semibold, color: CALL_UI.headerText },
