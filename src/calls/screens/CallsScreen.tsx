@@ -28,19 +28,17 @@ export function CallsScreen() {
         title={t("tabs.calls")}
         right={entries.length > 0 && <HeaderAction label={t("calls.clear")} onPress={askToClear} />}
       />
-      {entries.length === 0 ? (
-        <NoCalls />
-      ) : (
-        <FlatList
-          data={entries}
-          keyExtractor={(entry) => entry.callId}
-          ItemSeparatorComponent={Divider}
-          renderItem={({ item }) => {
-            const { card, bookName } = personOf(item.peerUserId);
-            return <CallRow entry={item} name={resolveHistoryName(item, card, bookName)} />;
-          }}
-        />
-      )}
+      <FlatList
+        data={entries}
+        keyExtractor={(entry) => entry.callId}
+        ItemSeparatorComponent={Divider}
+        renderItem={({ item }) => {
+          const { card, bookName } = personOf(item.peerUserId);
+          return <CallRow entry={item} name={resolveHistoryName(item, card, bookName)} />;
+        }}
+        ListEmptyComponent={NoCalls}
+        contentContainerStyle={styles.list}
+      />
     </View>
   );
 }
@@ -80,4 +78,5 @@ function NoCalls() {
 
 const useStyles = makeStyles(({ colors }) => ({
   screen: { flex: 1, backgroundColor: colors.background },
+  list: { flexGrow: 1 },
 }));
