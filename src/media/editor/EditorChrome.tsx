@@ -50,7 +50,11 @@ export function EditorHeader({ tab: current, onClose, onTab, onUndo, onRedo }: E
       </View>
       <View
         accessibilityRole="tablist"
-        style={[styles.tabs, toolColumn > 0 && [styles.tabsBeside, { width: toolColumn }]]}
+        style={[
+          styles.tabs,
+          // The veil under a caption that is being typed does not reach this far.
+          toolColumn > 0 && [styles.tabsBeside, { width: toolColumn }, !onTab && styles.disabled],
+        ]}
       >
         {EDITOR_TABS.map((tab) => {
           const [Icon, selected] = [TAB_ICONS[tab], tab === current];
