@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import { signUp as signUpOnWire } from "../support/wireClient";
 import { expect, test } from "./fixture";
 import { button, newPerson, signUp } from "./steps/account";
 import { acceptInvitation, answerAlert, contactRow, invite, meet, openContacts } from "./steps/contacts";
@@ -67,4 +68,30 @@ test("a user's card blocks, unblocks and follows what the other side does", asyn
   await button(page, "Accept request").click();
   await expect(button(page, "Message")).toBeVisible();
   await expect(contactRow(borisPhone, anna)).toBeVisible();
+});
+
+test("a phone on its side scrolls to the way to the contacts, and shows them below two banners", async ({
+  page,
+  backend,
+}) => {
+  const anna = newPerson("Anna");
+  await signUp(page, backend, anna);
+  await button(page, "Calls").click();
+  await page.setViewportSize({ width: 740, height: 360 });
+  await page.getByText("No calls yet").hover();
+  await page.mouse.wheel(0, 300);
+  await expect(button(page, "Go to contacts")).toBeInViewport({ ratio: 1 });
+  await button(page, "Go to contacts").click();
+
+  const askAnna = async (name: string) => {
+    const { userName, call } = await signUpOnWire(backend, newPerson(name).userName);
+    const { users } = await call("contacts.search", { q: anna.userName, limit: 1 });
+    await call("contacts.addContact", { id: { type: "inputUser", userId: users[0]!.id } });
+    return { ...anna, name: userName, userName };
+  };
+  const boris = await askAnna("Boris");
+  await acceptInvitation(page, boris);
+  await askAnna("Gleb");
+  await expect(page.getByText("Contact request")).toBeAttached();
+  await expect(contactRow(page, boris)).toBeInViewport({ ratio: 1 });
 });

@@ -223,6 +223,19 @@ test("ink follows the finger while it is down, and a second finger calls it off"
   expect(picture.contrast(0.98, 0, 0.02)).toBeLessThan(UNREADABLE);
 });
 
+test("on a phone that lies on its side, the photo is large and the tools are beside it", async ({ page }) => {
+  await page.setViewportSize({ width: 640, height: 300 });
+  const app = await openEditorHarness(page);
+  await openPicture(page, app, [1200, 900]);
+  expect((await photoRect(page)).h).toBeGreaterThan(150);
+  await press(page, "Flip");
+  await openTab(page, "Text");
+  const photo = await photoRect(page);
+  expect(photo.h).toBeGreaterThan(150);
+  await writeCaption(page, placesIn(photo)(0.5, 0.5), "Hi", "Background");
+  expect((await save(page, app)).doc).toMatchObject({ crop: { flipH: true }, objects: [{ style: "plate" }] });
+});
+
 test("odd pictures and odd captions open and export", async ({ page }) => {
   test.slow();
   const app = await openEditorHarness(page);

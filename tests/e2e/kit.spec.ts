@@ -137,3 +137,12 @@ test("the rows of a sheet that is too long scroll to the edge of the screen", as
     await expect.poll(() => page.evaluate(atEdge, height - 2)).toBe(cutRow);
   }
 });
+
+test("the last entry of a menu is reached in a window that is too low for it", async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 140 });
+  const gallery = await openGallery(page);
+  await gallery.show("menu");
+  await page.getByRole("button", { name: "Ответить" }).hover();
+  await page.mouse.wheel(0, 300);
+  await expect(page.getByRole("button", { name: "Удалить" })).toBeInViewport({ ratio: 1 });
+});

@@ -31,19 +31,17 @@ export function CallsScreen() {
         title={t("tabs.calls")}
         right={entries.length > 0 && <HeaderAction label={t("calls.clear")} onPress={askToClear} />}
       />
-      {entries.length === 0 ? (
-        <NoCalls />
-      ) : (
-        <FlatList
-          data={entries}
-          keyExtractor={(entry) => entry.callId}
-          ItemSeparatorComponent={Divider}
-          renderItem={({ item }) => {
-            const { card, bookName } = personOf(item.peerUserId);
-            return <CallRow entry={item} name={resolveHistoryName(item, card, bookName)} now={now} />;
-          }}
-        />
-      )}
+      <FlatList
+        data={entries}
+        keyExtractor={(entry) => entry.callId}
+        ItemSeparatorComponent={Divider}
+        renderItem={({ item }) => {
+          const { card, bookName } = personOf(item.peerUserId);
+          return <CallRow entry={item} name={resolveHistoryName(item, card, bookName)} now={now} />;
+        }}
+        ListEmptyComponent={NoCalls}
+        contentContainerStyle={styles.list}
+      />
     </View>
   );
 }
@@ -83,4 +81,5 @@ function NoCalls() {
 
 const useStyles = makeStyles(({ colors }) => ({
   screen: { flex: 1, backgroundColor: colors.background },
+  list: { flexGrow: 1 },
 }));

@@ -12,9 +12,12 @@ import {
 } from "../../uikit/UiKit";
 import { DISABLED_OPACITY, EDITOR_COLORS } from "./controls/editorColors";
 import { RoundButton } from "./controls/RoundButton";
+import { useToolColumn } from "./controls/toolColumn";
 import { EDITOR_TABS, type EditorTab } from "./editorStore";
 
 const TAB_ICONS: Record<EditorTab, IconComponent> = { crop: IconCrop, text: IconType, draw: IconBrush };
+
+export const HEADER_HEIGHT = 52;
 
 const { content, accent } = EDITOR_COLORS;
 
@@ -28,6 +31,7 @@ interface EditorHeaderProps {
 }
 
 export function EditorHeader({ tab: current, onClose, onTab, onUndo, onRedo }: EditorHeaderProps) {
+  const toolColumn = useToolColumn();
   return (
     <>
       <View style={styles.header}>
@@ -44,7 +48,14 @@ export function EditorHeader({ tab: current, onClose, onTab, onUndo, onRedo }: E
           <IconRedo size={22} color={content} />
         </RoundButton>
       </View>
-      <View accessibilityRole="tablist" style={styles.tabs}>
+      <View
+        accessibilityRole="tablist"
+        style={[
+          styles.tabs,
+          // The veil under a caption that is being typed does not reach this far.
+          toolColumn > 0 && [styles.tabsBeside, { width: toolColumn }, !onTab && styles.disabled],
+        ]}
+      >
         {EDITOR_TABS.map((tab) => {
           const [Icon, selected] = [TAB_ICONS[tab], tab === current];
           return (
@@ -90,9 +101,10 @@ export function DoneButton({
 }
 
 const styles = StyleSheet.create({
-  header: { height: 52, flexDirection: "row", alignItems: "center", paddingHorizontal: 8, gap: 4 },
+  header: { height: HEADER_HEIGHT, flexDirection: "row", alignItems: "center", paddingHorizontal: 8, gap: 4 },
   title: { flex: 1, marginLeft: 4, color: content, fontSize: 17, fontWeight: "600" },
   tabs: { flexDirection: "row", justifyContent: "center", gap: 16 },
+  tabsBeside: { position: "absolute", right: 0, height: HEADER_HEIGHT, alignItems: "center" },
   tab: {
     width: 72,
     height: 44,

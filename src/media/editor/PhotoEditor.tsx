@@ -8,6 +8,7 @@ import type { EdgeInsets } from "../../platform/safeArea";
 import { useShallow, useStore } from "../../platform/store";
 import { AppModal } from "../../uikit/modals/AppModal";
 import { EDITOR_COLORS } from "./controls/editorColors";
+import { useToolColumn } from "./controls/toolColumn";
 import { canRedo, canUndo } from "./document/session";
 import { DoneButton, EditorHeader } from "./EditorChrome";
 import { isLocked } from "./editorStore";
@@ -27,6 +28,7 @@ export interface PhotoEditorProps {
 export function PhotoEditor({ target, onDone, onCancel }: PhotoEditorProps) {
   const editing = useEditing(target, { onDone, onCancel });
   const isOpen = target !== null;
+  const paddingRight = useToolColumn();
   useLayoutEffect(() => (isOpen ? keepOwnScale() : undefined), [isOpen]);
   const onClose = () => (editing ? close(editing) : onCancel());
   return (
@@ -34,7 +36,7 @@ export function PhotoEditor({ target, onDone, onCancel }: PhotoEditorProps) {
       {(insets) => (
         <View
           testID="photo-editor"
-          style={[styles.screen, { paddingTop: insets.top, paddingBottom: insets.bottom }]}
+          style={[styles.screen, { paddingTop: insets.top, paddingBottom: insets.bottom, paddingRight }]}
         >
           {editing ? (
             <Workspace editing={editing} insets={insets} onClose={onClose} />
@@ -76,6 +78,7 @@ function Workspace({ editing, insets, onClose }: BodyProps & { editing: Editing 
   );
   const blur = useBlurCopy(photo.image, editor);
   const [toolbarHeight, setToolbarHeight] = useState(0);
+  const toolColumn = useToolColumn();
   const steps = {
     undo: locked || !mayUndo ? undefined : editor.undo,
     redo: locked || !mayRedo ? undefined : editor.redo,
@@ -101,7 +104,12 @@ function Workspace({ editing, insets, onClose }: BodyProps & { editing: Editing 
         busy={exporting}
         onPress={locked ? undefined : () => void save(editing, blur)}
       />
-      <TextEntry editor={editor} top={insets.top} bottom={toolbarHeight + insets.bottom} />
+      <TextEntry
+        editor={editor}
+        top={insets.top}
+        right={toolColumn}
+        bottom={toolColumn ? 0 : toolbarHeight + insets.bottom}
+      />
     </>
   );
 }

@@ -1,19 +1,22 @@
 // Each tab joins a stage and a toolbar to the editor's state. The toolbars are memoised: the document
 // changes with every move of a finger, and they must not be drawn anew each time.
 import { type ReactNode, useMemo } from "react";
-import { StyleSheet, View } from "../../foundation/trackedToolkit";
+import { ScrollView, StyleSheet } from "../../foundation/trackedToolkit";
 import { KeepsFocus } from "../../platform/keepsFocus";
+import { useSafeAreaInsets } from "../../platform/safeArea";
 import { useShallow, useStore } from "../../platform/store";
 import { DISABLED_OPACITY, EDITOR_COLORS } from "./controls/editorColors";
+import { useToolColumn } from "./controls/toolColumn";
 import { CropStage } from "./crop/CropStage";
 import { CropToolbar } from "./crop/CropToolbar";
 import { applyAspect, flipCrop, resetCrop, rotateQuarter, setStraighten } from "./crop/crop";
+import { HEADER_HEIGHT } from "./EditorChrome";
 import { type EditorStore, selectedObject, shownDoc, shownTool } from "./editorStore";
 import { DrawStage } from "./ink/DrawStage";
 import { DrawToolbar } from "./ink/DrawToolbar";
 import type { StageProps } from "./stage/Stage";
 import { usePhotoEditFonts } from "./text/fontLoader";
-import { TextEditOverlay } from "./text/TextEditOverlay";
+import { TextEditOverlay, type TextEditOverlayProps } from "./text/TextEditOverlay";
 import { TextStage } from "./text/TextStage";
 import { TextToolbar } from "./text/TextToolbar";
 
@@ -121,7 +124,10 @@ export function TextTab({
   );
 }
 
-export function TextEntry({ editor, ...edges }: { editor: EditorStore; top: number; bottom: number }) {
+export function TextEntry({
+  editor,
+  ...edges
+}: { editor: EditorStore } & Pick<TextEditOverlayProps, "top" | "right" | "bottom">) {
   const draft = useStore(editor.state, (state) => state.draft);
   return (
     draft && (
@@ -139,18 +145,28 @@ function ToolPanel({
   onHeight?(height: number): void;
   children: ReactNode;
 }) {
+  const { top, bottom } = useSafeAreaInsets();
+  const width = useToolColumn();
   return (
-    <View
-      style={[styles.panel, dimmed && styles.dimmed]}
+    <ScrollView
+      keyboardShouldPersistTaps="always"
+      style={[
+        styles.panel,
+        width > 0 && [styles.beside, { top: top + HEADER_HEIGHT, bottom, width }],
+        dimmed && styles.dimmed,
+      ]}
+      contentContainerStyle={styles.tools}
       onLayout={({ nativeEvent }) => onHeight?.(nativeEvent.layout.height)}
     >
       {children}
-    </View>
+    </ScrollView>
   );
 }
 
 const styles = StyleSheet.create({
+  panel: { flexGrow: 0, flexShrink: 0, backgroundColor: EDITOR_COLORS.panel },
+  beside: { position: "absolute", right: 0 },
   // With the last row's 48 points, this puts the done button on that row.
-  panel: { paddingVertical: 8, backgroundColor: EDITOR_COLORS.panel },
+  tools: { flexGrow: 1, justifyContent: "space-between", paddingVertical: 8 },
   dimmed: { opacity: DISABLED_OPACITY, pointerEvents: "none" },
 });

@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { t } from "../../foundation/i18n/translate";
 import { onReturn } from "../../foundation/onReturn";
 import { useTheme } from "../../foundation/theme";
-import { ActivityIndicator, StyleSheet, View } from "../../foundation/trackedToolkit";
+import { ActivityIndicator, ScrollView, StyleSheet, View } from "../../foundation/trackedToolkit";
 import { type Importer, lazyExport, useLazyExport } from "../../uikit/lazy/lazyExport";
 import { EmptyState, IconRefresh, PrimaryButton } from "../../uikit/UiKit";
 import { WayOut } from "./WayOut";
@@ -34,7 +34,7 @@ function LoadFailed({ retry, retryOnPress }: { retry(): void; retryOnPress(): vo
   const { colors } = useTheme();
   useEffect(() => onReturn(retry), [retry]);
   return (
-    <View style={{ flex: 1, backgroundColor: colors.background }}>
+    <ScrollView style={{ backgroundColor: colors.background }} contentContainerStyle={{ flexGrow: 1 }}>
       <EmptyState
         icon={<IconRefresh color={colors.brand} size={32} />}
         title={t("screens.loadFailed")}
@@ -42,7 +42,7 @@ function LoadFailed({ retry, retryOnPress }: { retry(): void; retryOnPress(): vo
         primaryAction={<PrimaryButton title={t("common.retry")} onPress={retryOnPress} />}
         secondaryAction={<WayOut />}
       />
-    </View>
+    </ScrollView>
   );
 }
 

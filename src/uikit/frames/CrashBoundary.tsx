@@ -1,7 +1,7 @@
 import { Component, type ReactNode } from "react";
 import { t } from "../../foundation/i18n/translate";
 import { useTheme } from "../../foundation/theme";
-import { View } from "../../foundation/trackedToolkit";
+import { ScrollView } from "../../foundation/trackedToolkit";
 import { EmptyState, IconRefresh, PrimaryButton } from "../UiKit";
 
 interface CrashBoundaryProps {
@@ -36,7 +36,11 @@ export class CrashBoundary extends Component<CrashBoundaryProps, { crashed: bool
 function Crashed({ onRetry, wayOut }: { onRetry(): void; wayOut: ReactNode }) {
   const { colors } = useTheme();
   return (
-    <View accessibilityRole="alert" style={{ flex: 1, backgroundColor: colors.background }}>
+    <ScrollView
+      accessibilityRole="alert"
+      style={{ backgroundColor: colors.background }}
+      contentContainerStyle={{ flexGrow: 1 }}
+    >
       <EmptyState
         icon={<IconRefresh color={colors.brand} size={32} />}
         title={t("screens.crashed")}
@@ -44,6 +48,6 @@ function Crashed({ onRetry, wayOut }: { onRetry(): void; wayOut: ReactNode }) {
         primaryAction={<PrimaryButton title={t("common.retry")} onPress={onRetry} />}
         secondaryAction={wayOut}
       />
-    </View>
+    </ScrollView>
   );
 }

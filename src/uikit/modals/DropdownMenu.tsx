@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { t } from "../../foundation/i18n/translate";
 import { makeStyles, radius, spacing } from "../../foundation/theme";
-import { StyleSheet, View } from "../../foundation/trackedToolkit";
+import { ScrollView, StyleSheet } from "../../foundation/trackedToolkit";
 import { AppModal } from "./AppModal";
 import { Backdrop } from "./Backdrop";
 
@@ -21,12 +21,17 @@ export function DropdownMenu({ visible, onClose, margin = 0, children }: Dropdow
   const styles = useStyles();
   return (
     <AppModal isMenu label={t("screens.menu")} visible={visible} transparent onRequestClose={onClose}>
-      {({ top }) => (
+      {({ top, bottom }) => (
         <>
           <Backdrop color="rgba(0,0,0,0.15)" onPress={onClose} />
-          <View style={[styles.card, { marginTop: top + TOP_OFFSET, marginRight: margin + spacing.md }]}>
+          <ScrollView
+            style={[
+              styles.card,
+              { marginTop: top + TOP_OFFSET, marginRight: margin + spacing.md, marginBottom: bottom },
+            ]}
+          >
             {children}
-          </View>
+          </ScrollView>
         </>
       )}
     </AppModal>
@@ -35,6 +40,7 @@ export function DropdownMenu({ visible, onClose, margin = 0, children }: Dropdow
 
 const useStyles = makeStyles(({ colors }) => ({
   card: {
+    flexGrow: 0,
     alignSelf: "flex-end",
     minWidth: 220,
     marginLeft: spacing.md,

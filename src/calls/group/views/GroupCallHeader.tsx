@@ -1,6 +1,6 @@
 import { t } from "../../../foundation/i18n/translate";
 import { fontSize, fontWeight, radius, spacing } from "../../../foundation/theme";
-import { Pressable, StyleSheet, Text, View } from "../../../foundation/trackedToolkit";
+import { Pressable, StyleSheet, Text, useWindowDimensions, View } from "../../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../../platform/safeArea";
 import { IconLayoutGrid, IconLayoutList, IconLayoutStage, IconSpeaker } from "../../../uikit/UiKit";
 import { CALL_UI } from "../../conference/callUi";
@@ -12,11 +12,18 @@ import type { GroupCallLayout } from "./layoutStore";
 
 const GROUP_HEADER_HEIGHT = 124;
 const LOW_GROUP_HEADER_HEIGHT = 64;
+/** In a narrower window, title, speaker and connection do not fit on one line. */
+const NARROWEST_LINE = 480;
 const SWITCH_SIZE = 40;
 
 const LAYOUT_ICONS = { grid: IconLayoutGrid, stage: IconLayoutStage, list: IconLayoutList };
 
-export const useGroupHeaderHeight = () => (useIsWindowLow() ? LOW_GROUP_HEADER_HEIGHT : GROUP_HEADER_HEIGHT);
+function useIsHeaderLow(): boolean {
+  const { width } = useWindowDimensions();
+  return useIsWindowLow() && width >= NARROWEST_LINE;
+}
+
+export const useGroupHeaderHeight = () => (useIsHeaderLow() ? LOW_GROUP_HEADER_HEIGHT : GROUP_HEADER_HEIGHT);
 
 interface GroupCallHeaderProps extends Pick<CallSnapshot, "status" | "link"> {
   title: string;
@@ -32,7 +39,7 @@ export function GroupCallHeader(props: GroupCallHeaderProps) {
   const { title, status, link, count, speakerName, speakerIsMe, layout, onSwitchLayout } = props;
   const { top } = useSafeAreaInsets();
   const height = top + useGroupHeaderHeight();
-  const isLow = useIsWindowLow();
+  const isLow = useIsHeaderLow();
   const otherSpeaker = speakerName && t("groupCall.speakingNow", { name: speakerName });
   const speaker = speakerIsMe ? t("groupCall.youSpeaking") : otherSpeaker;
   return (
@@ -46,7 +53,7 @@ export function GroupCallHeader(props: GroupCallHeaderProps) {
         </View>
         <LayoutSwitch layout={layout} onPress={onSwitchLayout} />
       </View>
-      <View style={styles.statusRow}>
+      <View style={[styles.statusRow, isLow && styles.lowStatusRow]}>
         {speaker ? <SpeakerChip text={speaker} /> : <View />}
         <CallLinkBar link={link} />
       </View>
@@ -107,6 +114,7 @@ const styles = StyleSheet.create({
   },
   lowHeader: { flexDirection: "row" },
   lowTitleRow: { flex: 1 },
+  lowStatusRow: { maxWidth: "50%" },
   titleRow: { flexDirection: "row", alignItems: "center", gap: spacing.md },
   titles: { flex: 1, gap: 2 },
   title: { fontSize: fontSize.lg, fontWeight: fontWeight.semibold, color: CALL_UI.headerText },

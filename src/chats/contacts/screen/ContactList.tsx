@@ -25,6 +25,8 @@ const SEARCH_BAR_HEIGHT = 46 + spacing.md + spacing.sm;
  */
 const TAB_BAR_ROOM = 96;
 const SCROLL_THROTTLE_MS = 32;
+/** In a low window the banners above give way to this much of the list. */
+const TWO_ROWS_HEIGHT = 148;
 
 const ROWS = { contacts: ContactRow, sent: SentRow, incoming: InviteRow };
 
@@ -96,7 +98,7 @@ function useContactsPresence(tab: ContactsTab, cards: readonly PersonCard[]) {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  area: { flex: 1, overflow: "hidden" },
+  area: { flex: 1, minHeight: TWO_ROWS_HEIGHT, overflow: "hidden" },
   searchBar: { paddingHorizontal: spacing.lg, paddingTop: spacing.sm, paddingBottom: spacing.md },
   content: { flexGrow: 1, paddingTop: spacing.xs, paddingBottom: spacing.lg },
   belowSearchBar: { paddingTop: SEARCH_BAR_HEIGHT },

@@ -60,7 +60,8 @@ export function ContactsScreen() {
           />
           <TabChips<ContactsTab> items={contactsTabs(cards)} active={tab} onChange={setChosenTab} />
           {loadError ? <Text style={styles.error}>{loadError}</Text> : null}
-          <View
+          <ScrollView
+            style={styles.banners}
             onLayout={({ nativeEvent }) => {
               if (!search.searching) setBannersHeight(nativeEvent.layout.height);
             }}
@@ -73,7 +74,7 @@ export function ContactsScreen() {
                 onShowAll={() => setChosenTab("incoming")}
               />
             )}
-          </View>
+          </ScrollView>
           {screenEmpty ? (
             <ScrollView refreshControl={refreshControl} contentContainerStyle={styles.fill}>
               <NoContacts onFind={startAdding} />
@@ -114,6 +115,7 @@ function useCardsByTab(): CardsByTab {
 const useStyles = makeStyles(({ colors }) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   fill: { flexGrow: 1 },
+  banners: { flexGrow: 0 },
   error: {
     paddingHorizontal: spacing.lg,
     paddingBottom: spacing.sm,

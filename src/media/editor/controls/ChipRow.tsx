@@ -7,6 +7,7 @@ export function ChipRow({ children }: { children: ReactNode }) {
       horizontal
       showsHorizontalScrollIndicator={false}
       keyboardShouldPersistTaps="always"
+      style={styles.row}
       contentContainerStyle={styles.chips}
     >
       {children}
@@ -15,5 +16,6 @@ export function ChipRow({ children }: { children: ReactNode }) {
 }
 
 const styles = StyleSheet.create({
+  row: { flexGrow: 0 },
   chips: { minHeight: 44, alignItems: "center", gap: 8, paddingHorizontal: 16 },
 });

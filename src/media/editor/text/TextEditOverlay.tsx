@@ -26,22 +26,23 @@ const GLOW_RADII = [2, 2, 2, 2, 4, 4];
 const glowIn = (color: string) =>
   ({ textShadow: GLOW_RADII.map((radius) => `0 0 ${radius}px ${color}`).join() }) as TextStyle;
 
-interface TextEditOverlayProps {
+export interface TextEditOverlayProps {
   draft: TextObject;
   top: number;
-  /** This much of the screen's bottom stays uncovered, for the toolbar. */
+  /** This much of the screen's right and of its bottom stays uncovered, for the toolbar. */
+  right: number;
   bottom: number;
   onChange(text: string): void;
   onDone(): void;
 }
 
 /** The field hints at the text's colours and alignment; its font shows on the photo alone. */
-export function TextEditOverlay({ draft, top, bottom, onChange, onDone }: TextEditOverlayProps) {
+export function TextEditOverlay({ draft, top, right, bottom, onChange, onDone }: TextEditOverlayProps) {
   const { fill, stroke, plate } = textPaint(draft.style, draft.color);
   const glow = stroke && glowIn(stroke.color);
   return (
     <KeepsFocus>
-      <View style={[styles.overlay, { bottom }]}>
+      <View style={[styles.overlay, { right, bottom }]}>
         <Pressable
           accessibilityRole="button"
           accessibilityLabel={t("photoEdit.done")}
@@ -83,7 +84,7 @@ export function TextEditOverlay({ draft, top, bottom, onChange, onDone }: TextEd
 }
 
 const styles = StyleSheet.create({
-  overlay: { position: "absolute", top: 0, left: 0, right: 0 },
+  overlay: { position: "absolute", top: 0, left: 0 },
   veil: { position: "absolute", inset: 0, backgroundColor: "rgba(0,0,0,0.55)" },
   // It lies over the header's undo and redo, and hides them.
   done: {
@@ -99,6 +100,7 @@ const styles = StyleSheet.create({
   field: {
     // A bare field would lie under the veil.
     position: "relative",
+    flexShrink: 1,
     maxHeight: 220,
     marginTop: 48,
     marginHorizontal: 24,
