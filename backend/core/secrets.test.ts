@@ -11,6 +11,9 @@ it("pages and photos need not wait for the passwords of many who sign in at once
   });
   await readFile("package.json");
   expect(done).toBeLessThan(6);
+  // Nor need whoever signs in after them.
+  await slowHash("correct horse", DEFAULT_GUARDS.hashCost);
+  expect(done).toBeLessThan(10);
   await Promise.all(hashes);
   expect(done).toBe(12);
 });

@@ -34,8 +34,8 @@ async function derive(secret: string, salt: string, cost: number): Promise<strin
   try {
     return await deriveNow(secret, salt, cost);
   } finally {
-    // The place goes straight to the next, or a newcomer could take it first.
-    const startNext = waiting.shift();
+    // The latest comes first: behind hundreds under invented names, everybody who signs in would wait for half a minute.
+    const startNext = waiting.pop();
     if (startNext) startNext();
     else hashesAtWork--;
   }

@@ -1,4 +1,7 @@
-import { beforeEach, expect, it } from "vitest";
+import { once } from "node:events";
+import { readdirSync } from "node:fs";
+import { connect } from "node:net";
+import { beforeEach, expect, it, onTestFinished } from "vitest";
 import type { AvatarSlots } from "../../src/wire/records";
 import { backendPerTest, befriend, type Person, signUp } from "../../tests/support/wireClient";
 import { DAY_MS } from "../core/time";
@@ -45,4 +48,19 @@ it("tells contacts of a picture, and serves it until a month after its removal",
   expect(await (await download()).text()).toBe("sm");
   await backend.shiftClock(31 * DAY_MS);
   expect((await download()).status).toBe(404);
+});
+
+it("opens a picture once for a line on which it is asked for a hundred times and never read", async () => {
+  const sizeFull = 2 ** 20;
+  slots = await alice.call("account.uploadProfilePhoto", { sizeFull, sizeSmall: 2 });
+  await put(slots.uploadUrl, "x".repeat(sizeFull));
+  const { host, hostname, port } = new URL(backend.origin);
+  const path = `/avatars/${alice.userId}/${slots.avatarId.split("_")[1]}.jpg`;
+  const openFiles = () => readdirSync("/dev/fd").length;
+  const before = openFiles();
+  const line = connect(Number(port), hostname);
+  onTestFinished(() => void line.destroy());
+  line.write(`GET ${path} HTTP/1.1\r\nHost: ${host}\r\n\r\n`.repeat(100));
+  await once(line, "readable");
+  expect(openFiles() - before).toBeLessThan(20);
 });
