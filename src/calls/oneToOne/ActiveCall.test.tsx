@@ -42,6 +42,7 @@ const peers = (...ids: string[]): ConferenceState => ({
 beforeEach(async () => {
   vi.useFakeTimers();
   vi.resetAllMocks();
+  discardCall.mockResolvedValue({ type: "phoneCallDiscarded", id: "c", reason: DISCARD_HANGUP });
   testPlatform.reset();
   await leaveAccountCalls({ keepDisk: false });
   await readCallHistory();

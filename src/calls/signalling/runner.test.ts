@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, onTestFinished } from "vitest";
+import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { later, ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
 import type { ScriptedAnswer } from "../../platform/testing";
 import type { CallHistoryEntry } from "../state/historyEntries";
@@ -166,6 +166,16 @@ it.each([
   phone.testPlatform.appState.set("active");
   const hangUp = { callId: "c", reason: { type: "hangup" }, duration };
   await expect.poll(discards).toEqual([hangUp, hangUp]);
+});
+
+it("tells the server of a decline while the answer to an earlier hang-up is lost", async () => {
+  await phone.readCallHistory();
+  phone.server.on("phone.discardCall", later<ScriptedAnswer>().promise, ok());
+  for (const id of ["c", "next"]) {
+    requested({ id });
+    phone.reportCall({ type: "declined", callId: id });
+  }
+  await vi.waitFor(() => expect(discards()).toContainEqual(expect.objectContaining({ callId: "next" })));
 });
 
 it("leaves one notification of a missed call, which a look at the history removes", async () => {
