@@ -357,6 +357,17 @@ describe("reading", () => {
     expect(scrollToMessage).not.toHaveBeenCalled();
   });
 
+  it("meets what was written while another screen lay over the thread", async () => {
+    const { navigation } = await open();
+    seeAll();
+    act(() => navigation.navigate("UserCard", { userId: "anna" }));
+    await receive(incoming(Date.now() + 60_000));
+    seeAll();
+    await act(async () => navigation.goBack());
+    await waitFor(() => expect(list().unreadAnchor).toBeDefined());
+    expect(readMarks()).toEqual([["chat", 500]]);
+  });
+
   it("leaves what comes behind a call unread until that is over", async () => {
     await open();
     seeAll();

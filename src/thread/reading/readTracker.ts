@@ -1,5 +1,6 @@
 import type { ThreadItem } from "../../chatdata/thread/threadItems";
 import { advanceReadUpTo, retryReadReceipt } from "../../engine/chatEngine";
+import type { Stop } from "../../foundation/async/bestEffort";
 import { areScreensInSight } from "../../foundation/inSight";
 import { useVideoNotePlaybackStore } from "../../media/videoNote/playbackStore";
 import { pickAutoplayNote } from "../../media/videoNote/videoNoteRules";
@@ -15,6 +16,7 @@ export function createReadTracker(conversationId: string) {
   let visibleItems: readonly ThreadItem[] = [];
   let lastReported = visibleItems;
   let readBoundary = 0;
+  let onBack = markVisibleRead;
 
   function markVisibleRead(): void {
     if (!readGateOpen({ ...gate, appActive: areScreensInSight() })) return;
@@ -29,30 +31,36 @@ export function createReadTracker(conversationId: string) {
     setAuto(gate.focused && !gate.covered ? pickAutoplayNote(visibleItems) : null);
   }
 
-  function lookAgain(): void {
-    chooseAutoplay();
-    markVisibleRead();
-  }
-
   return {
     markVisibleRead,
     isJumping: () => gate.jumping,
 
+    /** The listener decides what happens when the list is in sight again after another screen or layer. */
+    whenBack(listener: () => void): Stop {
+      onBack = listener;
+      return () => {
+        onBack = markVisibleRead;
+      };
+    },
+
     setVisible(items: readonly ThreadItem[]): void {
       visibleItems = items;
       lastReported = items;
-      lookAgain();
+      chooseAutoplay();
+      markVisibleRead();
     },
 
     setCovered(covered: boolean): void {
       gate.covered = covered;
+      chooseAutoplay();
       if (covered) stopSound();
-      lookAgain();
+      else onBack();
     },
 
     focus(): void {
       gate.focused = true;
-      lookAgain();
+      chooseAutoplay();
+      onBack();
       retryReadReceipt(conversationId);
     },
 

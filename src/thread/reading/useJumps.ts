@@ -50,7 +50,7 @@ export function useJumps(
   // Whoever comes back to unread messages meets them as in a thread that opens.
   useEffect(
     () =>
-      onWaking(conversationId, (hasUnread) =>
+      onWaking(conversationId, tracker, (hasUnread) =>
         hasUnread ? void jumper.meetUnread() : tracker.markVisibleRead(),
       ),
     [conversationId, jumper, tracker],
