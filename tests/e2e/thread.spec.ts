@@ -152,7 +152,7 @@ test("the field and Send stay in a small window, whatever stands around them", a
   type Crowd = [what: string, window: typeof onItsSide, gather: () => Promise<void>, alsoStays?: Locator];
   const crowds: Crowd[] = [
     ["names", overKeyboard, scrollNames],
-    ["emoji", onItsSide, openEmoji, page.getByRole("tab", { name: "Emoji" })],
+    ["emoji under a reply", onItsSide, openEmoji, page.getByRole("tab", { name: "Emoji" })],
     ["formats under a reply", overKeyboard, formatReply],
     ["photos", overKeyboard, () => pickFromGallery(page, photos)],
   ];
@@ -163,12 +163,12 @@ test("the field and Send stay in a small window, whatever stands around them", a
     await names.last().scrollIntoViewIfNeeded();
   }
   async function openEmoji() {
+    await chooseInMessageMenu(page, "Bring a tent", "Reply");
     await composer(page).fill("one\ntwo\nthree\nfour\nfive");
     await button(page, "Emoji and stickers").click();
   }
   async function formatReply() {
     await button(page, "Keyboard").click();
-    await chooseInMessageMenu(page, "Bring a tent", "Reply");
     await composer(page).press("Shift+Home");
     await button(page, "Formatting").click();
   }

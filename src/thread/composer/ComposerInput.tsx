@@ -42,15 +42,16 @@ const COMPOSER_LOOKS = {
 
 /** Five lines; a longer draft scrolls. */
 const MAX_INPUT_HEIGHT = 120;
-/** Fewer lines in a low window, as over the keyboard of a phone that lies on its side. */
-const MAX_SHARE_OF_WINDOW = 0.3;
+/** In a low window a draft has fewer lines, and leaves this much to the header, a reply and the tabs of the emoji panel. */
+const HEIGHT_AROUND_INPUT = 244;
 const ICON_SIZE = 24;
 
 export function ComposerInput({ text, isTyping, slot, ...input }: ComposerInputProps) {
   const { colors } = useTheme();
   const styles = useStyles();
   const { prompt, brandCursor } = useVariant(COMPOSER_LOOKS);
-  const maxHeight = Math.min(MAX_INPUT_HEIGHT, useWindowDimensions().height * MAX_SHARE_OF_WINDOW);
+  const room = useWindowDimensions().height - HEIGHT_AROUND_INPUT;
+  const maxHeight = Math.min(MAX_INPUT_HEIGHT, Math.max(PANEL_CONTENT_HEIGHT, room));
   return (
     <>
       {prompt && (
