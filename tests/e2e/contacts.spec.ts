@@ -39,7 +39,8 @@ test("two people find each other, stay contacts over a restart, and part", async
   await answerAlert(page, "OK");
   await page.unrouteAll();
   const [answer] = await Promise.all([page.waitForResponse("**/api/contacts.*"), pullDown(page)]);
-  expect(answer.ok()).toBe(true);
+  // "Not modified" is an answer too: the app may have asked by itself just before.
+  expect(answer.status()).toBeLessThan(400);
 
   await holdUntilShown(contactRow(page, boris), button(page, "Remove from contacts"));
   await answerAlert(page, "Remove from contacts");
