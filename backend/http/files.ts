@@ -69,7 +69,8 @@ async function stream(
 ) {
   const size = uploadedSize(backend, name) ?? refuse("NOT_FOUND");
   if (start > 0 && start >= size) refuse("INPUT_INVALID", {}, 416);
-  // Behind earlier answers on its line, a file would stay open in vain, and for good if the caller hangs up meanwhile.
+  // An answer that waits behind others on its line has no socket yet. Its file would stay open for good if the caller hung
+  // up meanwhile.
   if (!response.socket) await once(response, "socket");
   const content = backend.blobs.read(name, start);
   try {

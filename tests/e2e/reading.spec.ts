@@ -4,7 +4,7 @@ import { button } from "./steps/account";
 import { meet, openChatWith } from "./steps/contacts";
 import { chatRow } from "./steps/groups";
 import { visibilityOf } from "./steps/notifications";
-import { message, sendMessage } from "./steps/thread";
+import { loseNetwork, message, sendMessage } from "./steps/thread";
 
 const line = (n: number) => `Line ${n}`;
 
@@ -57,12 +57,7 @@ test("what came meanwhile is met at its first message, and a glance at another a
 
   await button(annas, "To the latest messages").click();
   await expectTick(boriss, 45, "read");
-  // The socket is cut first, because the browser's offline mode can hold back the news of its end.
-  await annas.route(/\/negotiate/, (route) => route.abort());
-  await backend.cutHub();
-  await expect(annas.getByText("Connecting").filter({ visible: true }).last()).toBeVisible();
-  await annas.context().setOffline(true);
-  await annas.unrouteAll();
+  await loseNetwork(annas, backend);
   await sendLines(boriss, 46, 75);
   await expectStartAt(annas, 46, () => annas.context().setOffline(false));
   await expectTick(boriss, 75, "delivered");

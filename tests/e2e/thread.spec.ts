@@ -11,6 +11,7 @@ import {
   chooseInMessageMenu,
   composer,
   leaveThread,
+  loseNetwork,
   message,
   pinnedBar,
   searchInChat,
@@ -86,12 +87,7 @@ test("a message written offline arrives once when the line is back, and the page
   await openChatWith(boriss, anna);
   await expect(annas.getByTestId("ticks-read")).toBeVisible();
 
-  // The socket is cut first, because the browser's offline mode can hold back the news of its end.
-  await annas.context().route(/\/negotiate/, (route) => route.abort());
-  await backend.cutHub();
-  await expect(annas.getByText("Connecting").filter({ visible: true }).last()).toBeVisible();
-  await annas.context().setOffline(true);
-  await annas.context().unrouteAll();
+  await loseNetwork(annas, backend);
   await sendMessage(annas, "Can you hear me?");
   await sendMessage(boriss, "Good luck");
 

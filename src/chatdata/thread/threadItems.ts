@@ -13,6 +13,8 @@ export interface BubbleFlags {
   lastOfRun: boolean;
   /** The next bubble holds text that continues this bubble's series. */
   continued?: true;
+  /** When the next series began. The last photos of an album may have been sent after that. */
+  nextSentAt?: number;
 }
 
 export type ThreadItem =
@@ -22,7 +24,7 @@ export type ThreadItem =
   | ({ type: "msg"; m: ChatMessage } & BubbleFlags);
 
 /** A group holds messages of one day that belong together: a series, or the part of it that one bubble shows. */
-interface Group {
+interface Group extends Pick<BubbleFlags, "nextSentAt"> {
   messages: MessageRun;
   day: string;
 }
@@ -40,7 +42,7 @@ export function buildThreadItems(
 
   const items: ThreadItem[] = [];
   for (const [index, bubble] of bubbles.entries()) {
-    const { messages, day } = bubble;
+    const { messages, day, nextSentAt } = bubble;
     const above = bubbles[index - 1];
     const below = bubbles[index + 1];
     // Not the message's time in the key: it changes with the sending, and a new divider moves the rows beside it.
@@ -53,6 +55,7 @@ export function buildThreadItems(
     const flags: BubbleFlags = {
       firstOfRun: !(touchesAbove && isOneRun(above, bubble)),
       lastOfRun: !(touchesBelow && isOneRun(bubble, below)),
+      nextSentAt,
     };
     if (touchesBelow && isContinuedBy(bubble, below)) flags.continued = true;
     items.push(
@@ -99,6 +102,8 @@ function seriesOf(messages: readonly ChatMessage[], dayOf: (sentAt: number) => s
       current.messages.push(message);
     } else {
       const begun: Group = { messages: [message], day };
+      const above = series.at(-1);
+      if (above) above.nextSentAt = message.sentAt;
       series.push(begun);
       lastOfId.set(message.groupId, begun);
     }
@@ -117,12 +122,12 @@ function dayLabeller(now?: number): (sentAt: number) => string {
   };
 }
 
-function bubblesOf({ messages, day }: Group): Group[] {
+function bubblesOf({ messages, ...series }: Group): Group[] {
   const collaged = collageLength(messages);
   const bubbles: Group[] = [];
   for (const [index, message] of messages.entries()) {
     if (index < collaged && index % MAX_COLLAGE > 0) bubbles.at(-1)?.messages.push(message);
-    else bubbles.push({ messages: [message], day });
+    else bubbles.push({ messages: [message], ...series });
   }
   return bubbles;
 }

@@ -27,6 +27,7 @@ export function createReadReceipts(deps: ReadReceiptsDeps): ReadReceipts {
     reportedUpTo.set(conversationId, time);
     try {
       await deps.readHistory(conversationId, new Date(time).toISOString());
+      if (reportedUpTo.get(conversationId) === time) retries.forget(conversationId);
     } catch (error) {
       if (reportedUpTo.get(conversationId) === time) reportedUpTo.delete(conversationId);
       if (isNotParticipantError(error)) return void deps.onNotParticipant(conversationId);

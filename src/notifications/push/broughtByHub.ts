@@ -6,8 +6,8 @@ import { areScreensInSight } from "../../foundation/inSight";
 import type { PushPayload } from "./payload";
 
 /**
- * Some never get their other half, such as the messages of the user's own other devices. So many are more than a
- * contact's phone may send in an hour, and a flood of them would push out a friend's message.
+ * Some never get their other half, such as the messages of the user's own other devices. The limit is more than a
+ * contact may send in an hour, whose flood would otherwise push out a friend's message.
  */
 const MAX_WAITING = 5000;
 

@@ -17,9 +17,11 @@ export function readGateOpen({ focused, appActive, covered, jumping }: ReadGate)
 
 /** The time up to which the user has seen other people's messages. It never goes back. */
 export function readBoundaryOf(visibleItems: readonly ThreadItem[], previous: number): number {
-  return visibleItems
-    .filter(isMessageItem)
+  const visible = visibleItems.filter(isMessageItem);
+  // What others wrote into an album stands below it, and may be out of sight.
+  const unseenSince = visible[0]?.nextSentAt ?? Infinity;
+  return visible
     .flatMap(itemMessages)
-    .filter(({ status, kind }) => status === "received" && kind !== "system")
+    .filter(({ status, kind, sentAt }) => status === "received" && kind !== "system" && sentAt <= unseenSince)
     .reduce((boundary, { sentAt }) => Math.max(boundary, sentAt), previous);
 }

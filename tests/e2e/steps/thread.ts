@@ -1,4 +1,5 @@
 import type { Locator, Page } from "@playwright/test";
+import type { TestBackend } from "../../support/backend";
 import { expect } from "../fixture";
 import { button } from "./account";
 import { touch } from "./fingers";
@@ -19,6 +20,17 @@ export async function sendMessage(page: Page, markup: string): Promise<void> {
   await composer(page).fill(markup);
   await button(page, "Send").click();
   await expect(composer(page)).toBeEmpty();
+}
+
+/** `setOffline(false)` of the page's context ends it. */
+export async function loseNetwork(page: Page, backend: TestBackend): Promise<void> {
+  const context = page.context();
+  // The socket is cut first, because the browser's offline mode can hold back the news of its end.
+  await context.route(/\/negotiate/, (route) => route.abort());
+  await backend.cutHub();
+  await expect(page.getByText("Connecting").filter({ visible: true }).last()).toBeVisible();
+  await context.setOffline(true);
+  await context.unrouteAll();
 }
 
 /** A finger rests on the target for as long as it must: on a busy machine a fixed time ends as a tap. */
