@@ -23,6 +23,7 @@ export interface PresenceTracker {
 }
 
 export function isStale(entry: PresenceEntry | undefined, now: number): boolean {
+  // A wrong clock may have been put back since.
   return !entry || Math.abs(now - entry.fetchedAt) >= PRESENCE_STALE_MS;
 }
 

@@ -42,6 +42,7 @@ export function shouldDownloadOnShow({ media, state, inFlight, lastFailedAt, now
   // No download is running, so an earlier run of the app has left this state.
   if (state === "downloading") return true;
   if (state !== "missing" && state !== "failed") return false;
+  // A wrong clock may have been put back since.
   const hasJustFailed = lastFailedAt !== undefined && Math.abs(now - lastFailedAt) < SHOW_RETRY_AFTER_MS;
   return !hasJustFailed && shouldAutoDownload(media);
 }
