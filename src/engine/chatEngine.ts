@@ -62,6 +62,7 @@ export const {
   flushAcks,
   finishArrived,
   settle,
+  behindSent,
   ingestFromPush,
   publishKeys,
   syncE2eeStatus,

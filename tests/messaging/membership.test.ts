@@ -1,4 +1,5 @@
 import { expect, it, vi } from "vitest";
+import { wait } from "../../src/platform/clock";
 import { uuid } from "../../src/platform/random";
 import {
   backendForMessengers,
@@ -186,6 +187,46 @@ it.each([
   await soon(() => expect(append).toHaveResolved());
   await soon(() => expect(boris.conversation(chat)).toBeUndefined());
   expect(await boris.bodies(chat)).toEqual([]);
+});
+
+/** Completes when the messages are stored, and have yet to go out. */
+async function writeOnSlowLine(writer: Messenger, chat: string, ...bodies: string[]) {
+  const { frankEnvelope } = writer.app.e2ee;
+  writer.app.e2ee.frankEnvelope = async (...args) => {
+    await wait(100);
+    return frankEnvelope(...args);
+  };
+  for (const body of bodies) void writer.write(chat, body);
+  for (const body of bodies) await writer.find(chat, body);
+}
+
+it("a chat that is deleted for both takes along what was still going out, but not what is written then", async () => {
+  const { anna, boris, chat } = await setUp(directChat);
+  anna.kill();
+  await writeOnSlowLine(boris, chat, "regret 1", "regret 2", "regret 3");
+  const deleted = boris.app.chatActions.deleteChat(chat, "forBoth");
+  await boris.write(chat, "after");
+  await deleted;
+  await expectBodies(chat, ["after"], await relaunch(backend, anna), boris);
+});
+
+it("the last words of somebody who leaves a group at once still reach it", async () => {
+  const { anna, boris, chat } = await setUp(groupChat);
+  await writeOnSlowLine(boris, chat, "Have fun!", "Bye");
+  await boris.app.groupActions.leave(chat);
+  await expectBodies(chat, ["before", "Have fun!", "Bye"], anna);
+  await soon(() => expect(boris.conversation(chat)).toBeUndefined());
+});
+
+it("a chat that cannot be deleted offline keeps the message that waits for the network", async () => {
+  const { anna, boris, chat } = await setUp(directChat);
+  await boris.goOffline();
+  const sent = boris.write(chat, "waiting");
+  await boris.find(chat, "waiting");
+  await expect(boris.app.chatActions.deleteChat(chat, "forBoth")).rejects.toThrow();
+  boris.goOnline();
+  await sent;
+  await expectBodies(chat, ["before", "waiting"], anna, boris);
 });
 
 it("what is written into a group that has just been deleted is stored nowhere, and its author learns why", async () => {

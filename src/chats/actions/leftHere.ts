@@ -1,3 +1,4 @@
+import { behindSent } from "../../engine/chatEngine";
 import { perStay } from "../../session/account/stay";
 
 /** The chats that the user deletes or leaves on this device. Their threads close without a word. */
@@ -12,7 +13,7 @@ export async function leaveHere(conversationId: string, askServer: () => Promise
   const left = leftHere();
   left.add(conversationId);
   try {
-    await askServer();
+    await behindSent(conversationId, askServer);
   } catch (error) {
     left.delete(conversationId);
     throw error;

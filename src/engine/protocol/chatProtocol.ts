@@ -11,6 +11,7 @@ import { reparseUnsupported } from "./heal/reparse";
 import { start } from "./lifecycle";
 import { createPeriod, type Period } from "./period";
 import { enqueueIncoming, finishArrived, ingestFromPush, onDrainComplete } from "./receive/incomingChain";
+import { behindSent } from "./send/behindSent";
 import { sendDeleteMessage, sendEditMessage } from "./send/changes";
 import * as messages from "./send/messages";
 import { payDeletion } from "./send/owedDeletions";
@@ -83,6 +84,7 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
     finishArrived: bound(finishArrived),
     ingestFromPush: bound(ingestFromPush),
     settle: bound(settle),
+    behindSent: bound(behindSent),
     flushAcks: bound(({ acks }) => acks.flushAcks()),
     publishKeys: () => current.publishKeys(),
     syncE2eeStatus: () => current.syncE2eeStatus(),
