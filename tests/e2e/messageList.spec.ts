@@ -323,3 +323,14 @@ test("direction characters turn no link around, nor its bold part", async ({ pag
   }, `\u202e${address}`);
   expect(await readOffScreen(page.getByRole("link"))).toBe(address);
 });
+
+test("a message reads in its own direction after the mention of an Arabic name", async ({ page }) => {
+  const { harness } = await open(page);
+  await harness.evaluate((h) => {
+    h.showText({
+      body: "@محمد дома?",
+      entities: [{ type: "mention", offset: 0, length: 5, userId: "muhammad" }],
+    });
+  });
+  expect(await readOffScreen(page.getByText("дома?"))).toMatch(/ дома\?$/);
+});

@@ -22,8 +22,11 @@ const base = StyleSheet.create({ font: { fontFamily: SYSTEM_FONT } });
 const BALANCED = { textWrapStyle: "balance" } as TextStyle;
 /** A name in Hebrew or Arabic letters would stand at the far end of its line, away from the picture that it belongs to. */
 const BESIDE_ITS_PICTURE = { textAlign: "left" } as const;
-/** Direction characters before a link would else turn its address around, until it reads as another site's. */
-const ISOLATED = { unicodeBidi: "plaintext" } as TextStyle;
+/**
+ * Direction characters before a link would else turn its address around, until it reads as another site's. And a message
+ * that begins with the mention of an Arabic name would run from right to left, whatever its language.
+ */
+const ISOLATED = { dir: "auto" } as const;
 
 /** Enter follows a link that has the focus, and does not press the row or the checkbox that it stands in. */
 function linkKeys({ accessibilityRole, onPress }: TextProps): TextProps | undefined {
@@ -60,12 +63,12 @@ export const Text = forwardRef<ComponentRef<typeof WebText>, TextProps>(function
       <Host
         {...withAria(props)}
         {...linkKeys(props)}
+        {...(props.accessibilityRole === "link" && ISOLATED)}
         ref={ref}
         style={[
           !enclosing && base.font,
           props.numberOfLines === 1 && BESIDE_ITS_PICTURE,
           props.textBreakStrategy === "balanced" && BALANCED,
-          props.accessibilityRole === "link" && ISOLATED,
           style,
         ]}
       />
