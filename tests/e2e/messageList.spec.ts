@@ -2,6 +2,7 @@ import type { Locator, Page } from "@playwright/test";
 import { expect, openHarness, test } from "./fixture";
 import type * as MessageListHarness from "./harness/messageList.harness";
 import { touch } from "./steps/fingers";
+import { restingBottom } from "./steps/thread";
 
 const HEIGHT = 844;
 
@@ -18,19 +19,6 @@ async function centerOf(target: Locator) {
   const { x, y, width, height } = (await target.boundingBox())!;
   return { x: x + width / 2, y: y + height / 2 };
 }
-
-/** The bottom edge of the target once it has stood still for ten frames. */
-const restingBottom = (target: Locator) =>
-  target.evaluate(async (element) => {
-    let bottom = Number.NaN;
-    for (let still = 0; still < 10; ) {
-      await new Promise(requestAnimationFrame);
-      const now = element.getBoundingClientRect().bottom;
-      still = now === bottom ? still + 1 : 0;
-      bottom = now;
-    }
-    return Math.round(bottom);
-  });
 
 // A slow machine may let the list stand for a while before it scrolls, so both of these look at every rest.
 

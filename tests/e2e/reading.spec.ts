@@ -4,7 +4,7 @@ import { button } from "./steps/account";
 import { meet, openChatWith } from "./steps/contacts";
 import { chatRow } from "./steps/groups";
 import { visibilityOf } from "./steps/notifications";
-import { loseNetwork, message, sendMessage } from "./steps/thread";
+import { loseNetwork, message, restingBottom, sendMessage } from "./steps/thread";
 
 const line = (n: number) => `Line ${n}`;
 
@@ -48,12 +48,12 @@ test("what came meanwhile is met at its first message, and a glance at another a
   await annas.unrouteAll();
 
   const { hide, show } = visibilityOf(annas);
-  const place = await message(annas, line(20)).boundingBox();
+  const place = await restingBottom(message(annas, line(20)));
   await hide();
   await show();
   // Past the time that a jump takes.
   await annas.waitForTimeout(1000);
-  expect(await message(annas, line(20)).boundingBox()).toEqual(place);
+  expect(await restingBottom(message(annas, line(20)))).toBe(place);
 
   await button(annas, "To the latest messages").click();
   await expectTick(boriss, 45, "read");

@@ -33,6 +33,19 @@ export async function loseNetwork(page: Page, backend: TestBackend): Promise<voi
   await context.unrouteAll();
 }
 
+/** The bottom edge of the target once it has stood still for ten frames. */
+export const restingBottom = (target: Locator) =>
+  target.evaluate(async (element) => {
+    let bottom = Number.NaN;
+    for (let still = 0; still < 10; ) {
+      await new Promise(requestAnimationFrame);
+      const now = element.getBoundingClientRect().bottom;
+      still = now === bottom ? still + 1 : 0;
+      bottom = now;
+    }
+    return Math.round(bottom);
+  });
+
 /** A finger rests on the target for as long as it must: on a busy machine a fixed time ends as a tap. */
 export async function holdUntilShown(target: Locator, shown: Locator): Promise<void> {
   const page = target.page();
