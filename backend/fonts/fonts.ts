@@ -4,7 +4,7 @@ import { createRequire } from "node:module";
 import { inflateSync } from "node:zlib";
 import { refuse } from "../core/refusal";
 import { CACHE_FOR_GOOD, type Exchange, send } from "../http/exchange";
-import { shared } from "../http/shared";
+import { sharedContent } from "../http/sharedContent";
 
 export const FONTS_PATH = "/static/fonts/v1/";
 
@@ -55,7 +55,7 @@ async function joinRubikBubbles(): Promise<Buffer> {
 export async function serveFont({ response, url }: Exchange): Promise<void> {
   const file = url.pathname.slice(FONTS_PATH.length);
   const answer = async (read: () => Promise<Buffer>, type: string) =>
-    send(response, 200, await shared(url.pathname, read), {
+    send(response, 200, await sharedContent(url.pathname, read), {
       "content-type": type,
       "cache-control": CACHE_FOR_GOOD,
     });

@@ -5,7 +5,7 @@ import { refuse } from "../core/refusal";
 import { noticePublicKey } from "../notices/notices";
 import type { BackendOptions } from "../settings";
 import { CACHE_FOR_GOOD, type Exchange, HTML_TYPE, JSON_TYPE, SCRIPT_TYPE, send } from "./exchange";
-import { shared } from "./shared";
+import { sharedContent } from "./sharedContent";
 
 const TYPE_BY_EXTENSION = new Map([
   [".html", HTML_TYPE],
@@ -67,7 +67,7 @@ export async function servePage(folder: string, { request, response, url }: Exch
   const served = copy?.path ?? path;
   const isHashed = path.startsWith(join(root, HASHED_FOLDER) + sep);
   const read = () => readFile(served);
-  send(response, 200, await (isHashed ? shared(served, read) : read()), {
+  send(response, 200, await (isHashed ? sharedContent(served, read) : read()), {
     ...(copy && { "content-encoding": copy.encoding }),
     vary: "Accept-Encoding",
     "content-type": TYPE_BY_EXTENSION.get(extname(path)) ?? "application/octet-stream",

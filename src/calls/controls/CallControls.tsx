@@ -5,6 +5,7 @@ import { fontSize, lineHeight, radius, spacing } from "../../foundation/theme";
 import { Linking, Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import { InertView } from "../../platform/inertView";
 import { useSafeAreaInsets } from "../../platform/safeArea";
+import { useIsWindowLow } from "../../uikit/frames/useIsWindowLow";
 import {
   IconCameraFlip,
   type IconComponent,
@@ -21,7 +22,6 @@ import { audioRouteIcon, CONTROL_ICON_SIZE, soundButtonLabel } from "./audioRout
 import { CallControlButton, type CallControlButtonProps } from "./CallControlButton";
 import { type ControlHint, useControlHint } from "./controlHint";
 import { HangUpIcon } from "./HangUpIcon";
-import { useIsWindowLow } from "./useIsWindowLow";
 
 type ViewHandle = ComponentRef<typeof View>;
 

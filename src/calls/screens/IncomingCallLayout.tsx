@@ -12,9 +12,9 @@ import {
 import { ActivityIndicator, Pressable, Text, View } from "../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { type ActionState, actionState } from "../../uikit/buttons/actionState";
+import { useIsWindowLow } from "../../uikit/frames/useIsWindowLow";
 import { IconCall } from "../../uikit/UiKit";
 import { HangUpIcon } from "../controls/HangUpIcon";
-import { useIsWindowLow } from "../controls/useIsWindowLow";
 import { useWholeScreen } from "../controls/useWholeScreen";
 import type { Decision } from "./useRingDecision";
 

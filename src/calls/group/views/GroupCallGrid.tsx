@@ -1,7 +1,7 @@
 import { fontSize, radius, spacing } from "../../../foundation/theme";
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "../../../foundation/trackedToolkit";
+import { useIsWindowLow } from "../../../uikit/frames/useIsWindowLow";
 import { CALL_UI } from "../../conference/callUi";
-import { useIsWindowLow } from "../../controls/useIsWindowLow";
 import { TileCaption } from "./captions";
 import { SpeakingAvatar } from "./SpeakingAvatar";
 import { gridColumns, type LayoutProps, tileTestId } from "./tiles";

@@ -2,12 +2,12 @@ import { t } from "../../../foundation/i18n/translate";
 import { fontSize, fontWeight, radius, spacing } from "../../../foundation/theme";
 import { Pressable, StyleSheet, Text, useWindowDimensions, View } from "../../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../../platform/safeArea";
+import { useIsWindowLow } from "../../../uikit/frames/useIsWindowLow";
 import { IconLayoutGrid, IconLayoutList, IconLayoutStage, IconSpeaker } from "../../../uikit/UiKit";
 import { CALL_UI } from "../../conference/callUi";
 import type { CallSnapshot } from "../../conference/snapshot";
 import { CallLinkBar } from "../../controls/CallLinkBar";
 import { formatCallClock, useTalkClock } from "../../controls/talkClock";
-import { useIsWindowLow } from "../../controls/useIsWindowLow";
 import type { GroupCallLayout } from "./layoutStore";
 
 const GROUP_HEADER_HEIGHT = 124;

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { fontSize, spacing } from "../../../foundation/theme";
 import { ScrollView, StyleSheet, View } from "../../../foundation/trackedToolkit";
-import { useIsWindowLow } from "../../controls/useIsWindowLow";
+import { useIsWindowLow } from "../../../uikit/frames/useIsWindowLow";
 import { StatusLine, TileCaption, TileName } from "./captions";
 import { SpeakingAvatar } from "./SpeakingAvatar";
 import {
