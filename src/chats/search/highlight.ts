@@ -1,5 +1,5 @@
 import { foldWithMap } from "../../chatdata/db/search/fold";
-import { beginsWithAny, variantsOf, WORD } from "./query";
+import { WORD, wordMatcher } from "./query";
 
 /** How many UTF-16 units a snippet keeps before its first hit. */
 const SNIPPET_CONTEXT = 40;
@@ -19,7 +19,7 @@ const ELLIPSIS: HighlightSegment = { text: "…", hit: false };
 
 /** The whole text, cut into the words that the terms have found and what lies between them. */
 export function highlightSegments(text: string, terms: readonly string[]): HighlightSegment[] {
-  return segmentsOf(text, findWords(text, terms.flatMap(variantsOf)), { start: 0, end: text.length });
+  return segmentsOf(text, findWords(text, terms), { start: 0, end: text.length });
 }
 
 /** One line of the text around its first hit, or its beginning when nothing is found. */
@@ -29,7 +29,7 @@ export function snippetSegments(
   context = SNIPPET_CONTEXT,
 ): HighlightSegment[] {
   const text = body.replace(/\s+/g, " ").trim();
-  const hits = findWords(text, terms.flatMap(variantsOf));
+  const hits = findWords(text, terms);
   const [first] = hits;
   if (!first) return segmentsOf(text, [], wholeCharacters(text, 0, 2 * context));
 
@@ -44,11 +44,11 @@ export function snippetSegments(
 }
 
 /** The whole word is the hit, not only the beginning that a variant covers. */
-function findWords(text: string, variants: readonly string[]): Range[] {
-  if (variants.length === 0) return [];
+function findWords(text: string, terms: readonly string[]): Range[] {
+  const isHit = wordMatcher(terms);
   const { folded, origin } = foldWithMap(text);
   return [...folded.matchAll(WORD)]
-    .filter(([word]) => beginsWithAny(word, variants))
+    .filter(([word]) => isHit(word))
     .map(({ 0: word, index }) => {
       const last = origin[index + word.length - 1] ?? 0;
       return { start: origin[index] ?? 0, end: last + (startsPair(text, last) ? 2 : 1) };

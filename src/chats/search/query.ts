@@ -32,8 +32,29 @@ export function buildFtsQuery(query: string): string | undefined {
 }
 
 function anyVariantOf(term: string): string {
-  const prefixes = variantsOf(term).map((variant) => `"${variant}"*`);
-  return prefixes.length > 1 ? `(${prefixes.join(" OR ")})` : prefixes.join("");
+  const words = patternsOf(term).map(({ variant, isWhole }) => `"${variant}"${isWhole ? "" : "*"}`);
+  return words.length > 1 ? `(${words.join(" OR ")})` : words.join("");
+}
+
+/**
+ * A great many words begin with any one or two letters, and no more may be left of a term: the other layout has commas
+ * for every "б", so "баобаб" leaves an "f". Two kana, however, are a word, and no space parts it from the next.
+ */
+const ONE_OR_TWO_LETTERS = /^[^\p{Script=Hiragana}\p{Script=Katakana}]{1,2}$/u;
+
+/** A variant stands for all words that begin with it, or, when it is `isWhole`, for itself alone. */
+function patternsOf(term: string) {
+  return variantsOf(term).map((variant) => ({
+    variant,
+    isWhole: variant !== term && ONE_OR_TWO_LETTERS.test(variant),
+  }));
+}
+
+/** Tells which folded words of a text stand for one of the terms. */
+export function wordMatcher(terms: readonly string[]): (word: string) => boolean {
+  const patterns = terms.flatMap(patternsOf);
+  return (word) =>
+    patterns.some(({ variant, isWhole }) => (isWhole ? word === variant : word.startsWith(variant)));
 }
 
 /** A term as typed may stand anywhere in the title; its other forms only at the start of a word. */
@@ -43,17 +64,11 @@ export function titleMatchesQuery(title: string, query: string): boolean {
 
 /** `titleMatchesQuery` for many titles: the query is taken apart once. */
 export function titleMatcher(query: string): (title: string) => boolean {
-  const terms = searchTerms(query).map((term) => ({ term, variants: variantsOf(term) }));
+  const terms = searchTerms(query).map((term) => ({ term, isVariant: wordMatcher([term]) }));
   if (terms.length === 0) return () => true;
   return (title) => {
     const folded = foldText(title);
     const words = wordsOf(folded);
-    return terms.every(
-      ({ term, variants }) => folded.includes(term) || words.some((word) => beginsWithAny(word, variants)),
-    );
+    return terms.every(({ term, isVariant }) => folded.includes(term) || words.some(isVariant));
   };
-}
-
-export function beginsWithAny(word: string, variants: readonly string[]): boolean {
-  return variants.some((variant) => word.startsWith(variant));
 }
