@@ -47,11 +47,11 @@ describe("naming people and chats", () => {
 
 describe("the cards of a list", () => {
   const entries = [{ userId: "anna" }, { userId: "stranger" }];
-  const cards = buildContactCards(entries, (id) => (id === "anna" ? card : undefined), { anna: "Мама" });
+  const cards = buildContactCards(entries, (id) => (id === "anna" ? card : undefined), { anna: "Тётя" });
 
   it("stand also for people whom the directory lacks", () => {
     expect(cards).toEqual([
-      { userId: "anna", displayName: "Мама", userName: "Anna_K", avatarId: null, isDeleted: false },
+      { userId: "anna", displayName: "Тётя", userName: "Anna_K", avatarId: null, isDeleted: false },
       { userId: "stranger", displayName: "Без имени", userName: null, avatarId: null, isDeleted: false },
     ]);
   });
@@ -59,8 +59,9 @@ describe("the cards of a list", () => {
   it.each([
     ["", ["anna", "stranger"]],
     ["@", ["anna", "stranger"]],
-    ["мам", ["anna"]],
-    ["@anna_k", ["anna"]],
+    ["тет", ["anna"]],
+    ["ЁТЯ", ["anna"]],
+    ["@Anna_k", ["anna"]],
     ["null", []],
   ])("are filtered by %j", (query, found) => {
     expect(cards.filter((one) => matchesCard(one, query)).map(({ userId }) => userId)).toEqual(found);

@@ -1,3 +1,4 @@
+import { foldText } from "../../chatdata/db/search/fold";
 import type { DirectoryEntry } from "../../chatdata/directory/directoryEntry";
 import { t } from "../../foundation/i18n/translate";
 import type { ContactEntry } from "../../wire/contacts";
@@ -33,9 +34,8 @@ export function handleOf({ userName }: { userName?: string | null }): string | u
   return userName ? `@${userName}` : undefined;
 }
 
-/** The query comes trimmed and in lower case. */
+/** The query comes trimmed. */
 export function matchesCard(card: PersonCard, query: string): boolean {
-  return [card.displayName, `@${card.userName ?? ""}`].some((text) =>
-    text.toLocaleLowerCase().includes(query),
-  );
+  const part = foldText(query);
+  return [card.displayName, `@${card.userName ?? ""}`].some((text) => foldText(text).includes(part));
 }

@@ -1,3 +1,4 @@
+import { foldText } from "../../chatdata/db/search/fold";
 import type { DirectoryEntry } from "../../chatdata/directory/directoryEntry";
 import { resolveMemberName } from "../../chatdata/directory/memberName";
 import { isWhitespace } from "../../content/text/characters";
@@ -85,10 +86,10 @@ export function filterMentionCandidates(
   candidates: readonly MentionCandidate[],
   query: string,
 ): readonly MentionCandidate[] {
-  const prefix = query.toLocaleLowerCase();
+  const prefix = foldText(query);
   if (!prefix) return candidates;
   return candidates.filter(({ name, userName = "" }) =>
-    [...name.split(/\s+/), userName].some((word) => word.toLocaleLowerCase().startsWith(prefix)),
+    [...name.split(/\s+/), userName].some((word) => foldText(word).startsWith(prefix)),
   );
 }
 

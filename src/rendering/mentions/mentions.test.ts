@@ -74,7 +74,7 @@ describe("choosing whom to mention", () => {
   const sources = {
     members: [
       { userId: "me", displayName: "Me" },
-      { userId: "both", displayName: "Olga Member" },
+      { userId: "both", displayName: "Olga Алёна" },
       { userId: "handle", displayName: "" },
       { userId: "gone", displayName: "Gone" },
     ],
@@ -86,7 +86,7 @@ describe("choosing whom to mention", () => {
 
   it("offers members before contacts, each once, and in a direct chat only contacts", () => {
     expect(inGroup).toEqual([
-      { userId: "both", name: "Olga Member" },
+      { userId: "both", name: "Olga Алёна" },
       { userId: "handle", name: "Участник", userName: "handle" },
       { userId: "friend", name: "friend", userName: "friend" },
     ]);
@@ -95,7 +95,8 @@ describe("choosing whom to mention", () => {
   });
 
   it.each([
-    ["MEM", ["both"]],
+    ["АЛЕ", ["both"]],
+    ["алё", ["both"]],
     ["han", ["handle"]],
     ["lga", []],
   ])("matches %s against the starts of words", (query, userIds) => {

@@ -14,7 +14,7 @@ const shows = (text: string) => screen.queryByText(text) !== null;
 const type = (value: string) => fireEvent.change(screen.getByRole("textbox"), { target: { value } });
 
 it("searches both sources, reads the book once, and opens again without the search", async () => {
-  vi.mocked(listPhoneBookContacts).mockResolvedValue([{ name: "Boris's mum", phones: ["1", "2"] }]);
+  vi.mocked(listPhoneBookContacts).mockResolvedValue([{ name: "Boris's тётя", phones: ["1", "2"] }]);
   useUserDirectoryStore.getState().rememberUsers([fullUser("boris").user]);
   useContactsStore.setState({ contacts: [{ userId: "boris", date: "", phoneNumber: "+71" }] });
   const onPick = vi.fn();
@@ -29,14 +29,14 @@ it("searches both sources, reads the book once, and opens again without the sear
 
   await show(true);
   type(" BORIS ");
-  for (const name of ["boris", "Boris's mum"]) fireEvent.click(screen.getByText(name));
+  for (const name of ["boris", "Boris's тётя"]) fireEvent.click(screen.getByText(name));
   expect(onPick.mock.calls.flat()).toEqual([
     { displayName: "boris", phones: ["+71"], userId: "boris", userName: "boris" },
-    { displayName: "Boris's mum", phones: ["1", "2"] },
+    { displayName: "Boris's тётя", phones: ["1", "2"] },
   ]);
 
   const parts = () => ["Контакты Zuna", "Телефонная книга", "Никого не нашлось"].map(shows);
-  type("mum");
+  type("ТЕТЯ");
   expect(parts()).toEqual([false, true, false]);
   type("nobody");
   expect(parts()).toEqual([false, false, true]);

@@ -1,10 +1,11 @@
+import { foldText } from "../../chatdata/db/search/fold";
 import { matchesCard, type PersonCard } from "../../chats/contacts/personCards";
 import type { PhoneBookPerson } from "../../chats/phoneBook/names";
 import type { ContactEntry } from "../../wire/contacts";
 
 export type ContactPickRow =
   | { kind: "zuna"; key: string; card: PersonCard; phone?: string }
-  | { kind: "book"; key: string; person: PhoneBookPerson; lowerName: string };
+  | { kind: "book"; key: string; person: PhoneBookPerson; foldedName: string };
 
 export interface ContactPickSection {
   key: ContactPickRow["kind"];
@@ -27,13 +28,13 @@ export function buildPickRows(
         phone: phones.get(card.userId),
       }),
     ),
-    // The names are lowered once here, not at every keystroke.
+    // The names are folded once here, not at every keystroke.
     ...book.map(
       (person, index): ContactPickRow => ({
         kind: "book",
         key: `b:${index}`,
         person,
-        lowerName: person.name.toLocaleLowerCase(),
+        foldedName: foldText(person.name),
       }),
     ),
   ];
@@ -41,9 +42,9 @@ export function buildPickRows(
 
 /** A section in which nobody matches is left out. */
 export function pickSections(rows: readonly ContactPickRow[], searchText: string): ContactPickSection[] {
-  const query = searchText.trim().toLocaleLowerCase();
+  const query = foldText(searchText.trim());
   const found = rows.filter((row) =>
-    row.kind === "zuna" ? matchesCard(row.card, query) : row.lowerName.includes(query),
+    row.kind === "zuna" ? matchesCard(row.card, query) : row.foldedName.includes(query),
   );
   return (["zuna", "book"] as const)
     .map((key) => ({ key, data: found.filter(({ kind }) => kind === key) }))

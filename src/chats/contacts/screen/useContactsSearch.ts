@@ -24,7 +24,7 @@ export function useContactsSearch(hasCards: boolean) {
 
   return {
     searching,
-    filter: query.trim().toLocaleLowerCase(),
+    filter: query.trim(),
     field: {
       value: query,
       onChangeText: setQuery,
