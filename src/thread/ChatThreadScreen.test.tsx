@@ -271,6 +271,25 @@ describe("the conversation on screen", () => {
     expect(screen.queryByTestId("composer-input")).toBeNull();
   });
 
+  it("forgets the hits that are deleted, and leaves the reader at another one", async () => {
+    await receive(incoming(498), incoming(499));
+    await open({ startSearch: true });
+    fireEvent.change(screen.getByRole("textbox", { name: "Поиск в чате" }), { target: { value: "text" } });
+    await screen.findByText("1 из 3");
+    for (const hit of ["m499", "m498"]) {
+      await press("Раньше");
+      await waitFor(() => expect(scrollToMessage.mock.lastCall).toContain(hit));
+    }
+
+    await act(() => chats().removeMessageLocal("chat", "anna", "m500"));
+    await screen.findByText("2 из 2");
+    await act(() =>
+      chatWriter.applyDelete({ conversationId: "chat", senderId: "anna", targetMsgId: "m499" }),
+    );
+    await screen.findByText("1 из 1");
+    expect(scrollToMessage.mock.lastCall).toContain("m498");
+  });
+
   it("spends the back button on the search, then on the emoji panel, and only then leaves", async () => {
     const { route } = await open({ startSearch: true });
     testPlatform.back();

@@ -1,6 +1,7 @@
 import { act, renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { incoming, range } from "../../../tests/support/chatHistory";
+import { useChatStore } from "../../chatdata/chatData";
 import { chatDbLazy } from "../../chatdata/db/handle";
 import type { StoredMessage } from "../../chatdata/model/message";
 import { incomingMessageOf } from "../../chatdata/writer/inputs";
@@ -58,6 +59,17 @@ describe("the state of a message search", () => {
     await answer(1, 1);
     expect(asked).toHaveLength(2);
     expect(result.current).toMatchObject({ hits: { length: 31 }, hasMore: false, loading: false });
+  });
+
+  it("does not bring a deleted hit back with a page that was on its way", async () => {
+    const { result } = await searchWithFullPage();
+    const [, ...left] = result.current.hits;
+    vi.spyOn(chatDbLazy, "getMessagesByDbIds").mockResolvedValue(left);
+    act(result.current.loadMore);
+    await act(async () => useChatStore.setState({ deletions: { chat: 1 } }));
+    expect(result.current.hits).toEqual(left);
+    await answer(1, 1);
+    expect(result.current.hits).toHaveLength(left.length + 1);
   });
 
   it.each([

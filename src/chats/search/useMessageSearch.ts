@@ -1,11 +1,20 @@
 import { useCallback, useEffect, useRef, useState } from "react";
+import { useChatStore } from "../../chatdata/chatData";
+import { chatDbLazy } from "../../chatdata/db/handle";
+import type { StoredMessage } from "../../chatdata/model/message";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { setTimer } from "../../platform/clock";
 import { type MessageSearchResult, searchMessages } from "./searchMessages";
 
 /** One search for each pause in typing, not one for each key. */
 const SEARCH_DEBOUNCE_MS = 250;
 
-export interface MessageSearch extends MessageSearchResult {
+interface Found extends MessageSearchResult {
+  /** The first hit of the query. It stays when that message is deleted, so that no reader is led to the next one. */
+  newest?: StoredMessage;
+}
+
+export interface MessageSearch extends Found {
   loading: boolean;
   loadMore(): void;
 }
@@ -42,14 +51,17 @@ function startSearch(
   conversationId: string | undefined,
   report: (patch: Partial<SearchState>) => void,
 ) {
-  let found: MessageSearchResult | undefined;
+  let found: Found | undefined;
   let isLoading = false;
   let isStopped = false;
 
-  async function load(read: () => Promise<MessageSearchResult>, warning: string) {
+  async function loadPage(warning: string) {
     isLoading = true;
     try {
-      found = await read();
+      const page = await searchMessages(query, { conversationId, after: found?.hits.at(-1) });
+      found = found
+        ? { ...found, hits: [...found.hits, ...page.hits], hasMore: page.hasMore }
+        : { ...page, newest: page.hits[0] };
     } catch (error) {
       console.warn(warning, error);
     }
@@ -57,27 +69,33 @@ function startSearch(
     if (!isStopped) report({ ...found, loading: false });
   }
 
-  async function withNextPage(pages: MessageSearchResult): Promise<MessageSearchResult> {
-    const { hits, hasMore } = await searchMessages(query, { conversationId, after: pages.hits.at(-1) });
-    return { ...pages, hits: [...pages.hits, ...hits], hasMore };
+  async function dropDeleted() {
+    if (!found) return;
+    const { hits } = found;
+    const rows = await chatDbLazy.getMessagesByDbIds(hits.map(({ dbId }) => dbId));
+    const left = new Set(rows.filter(({ deleted }) => !deleted).map(({ dbId }) => dbId));
+    const gone = new Set(hits.filter(({ dbId }) => !left.has(dbId)));
+    // Another page may have come meanwhile.
+    found = { ...found, hits: found.hits.filter((hit) => !gone.has(hit)) };
+    if (!isStopped) report({ hits: found.hits });
   }
 
   report({ loading: true });
-  const cancelTimer = setTimer(
-    () => void load(() => searchMessages(query, { conversationId }), "[chat] поиск не удался:"),
-    SEARCH_DEBOUNCE_MS,
-  );
+  const cancelTimer = setTimer(() => void loadPage("[chat] поиск не удался:"), SEARCH_DEBOUNCE_MS);
+  const stopWatching = useChatStore.subscribe(({ deletions }, before) => {
+    if (deletions !== before.deletions) bestEffort(dropDeleted(), "[chat] удалённое осталось в поиске:");
+  });
 
   return {
     loadMore() {
-      const pages = found;
-      if (isStopped || isLoading || !pages?.hasMore) return;
+      if (isStopped || isLoading || !found?.hasMore) return;
       report({ loading: true });
-      void load(() => withNextPage(pages), "[chat] поиск (следующая страница) не удался:");
+      void loadPage("[chat] поиск (следующая страница) не удался:");
     },
     stop() {
       isStopped = true;
       cancelTimer();
+      stopWatching();
     },
   };
 }

@@ -31,7 +31,7 @@ export function useThreadSearch(
   // Undefined while the search is closed.
   const [query, setQuery] = useState<string>();
   const [anchor, setAnchor] = useState<number>();
-  const { hits, terms, loading, unavailable, hasMore, loadMore } = useMessageSearch(
+  const { hits, newest, terms, loading, unavailable, hasMore, loadMore } = useMessageSearch(
     query ?? "",
     conversationId,
   );
@@ -40,7 +40,7 @@ export function useThreadSearch(
   const open = useCallback(() => setQuery((typed = "") => typed), []);
   useStartSearchParam(open);
 
-  const firstHit = isOpen ? hits[0] : undefined;
+  const firstHit = isOpen ? newest : undefined;
   useEffect(() => {
     if (!firstHit) return;
     setAnchor(firstHit.sentAt);
