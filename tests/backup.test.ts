@@ -474,7 +474,7 @@ describe("the recovery key", () => {
     expect(await show("1111")).toBe(recoveryKey);
   });
 
-  it("that the user was shown opens the next backup, whatever the server's copy is", async () => {
+  it("that the user was shown opens the next backup, which is due at once, whatever the server's copy is", async () => {
     const { app, backUp, restore } = await annasPhone();
     await backUp();
     const recoveryKey = (await app.recoveryKeyToShow(app.fetchBackupState, true))!;
@@ -490,7 +490,7 @@ describe("the recovery key", () => {
     app.testPlatform.credentials.locked = true;
     await expect(backUp()).rejects.toThrow("locked");
     app.testPlatform.credentials.locked = false;
-    await backUp();
+    await app.maybeAutoBackup();
     expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
   });
 

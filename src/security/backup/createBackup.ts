@@ -12,6 +12,7 @@ import {
 import { ARCHIVE_FORMAT_VERSION, type ArchiveCounts } from "./archive/format";
 import { backupApi } from "./backupApi";
 import { isKeyFailure, setBackupPin, unlockPinSecret } from "./backupPin";
+import { backupStoreOf } from "./backupStore";
 import { deriveCloudKek, randomKeyB64, wrapArchiveKey, wrapKey } from "./keys/backupCrypto";
 import { type CloudKeyStatus, type EnsuredCloudKey, ensureCloudKey } from "./keys/keyStorage";
 import { chooseRecoveryKey, keysInForce, withBackupKeys } from "./keys/keysInForce";
@@ -146,8 +147,13 @@ async function saveVersion(
   };
 
   await noteOwnVersion(stay, backupId);
+  if (rotateRecoveryKey) {
+    await changeRecoveryKey(userId, held(recoveryKey));
+    // If no answer comes, the only backup left may be under a key that nobody has seen. So the next one is due at once.
+    const store = await backupStoreOf(stay);
+    await store()?.update({ lastSuccessAt: null });
+  }
   // Without an answer, a new recovery key may have dropped all other versions already, so the call is made again.
-  if (rotateRecoveryKey) await changeRecoveryKey(userId, held(recoveryKey));
   const { data } = await untilAnswered(() => stay.guard(backupApi).saveBackup(version));
   const saved = savedBackupOf(data);
   if (!saved) throw new Error("сервер не подтвердил копию");
