@@ -3,6 +3,7 @@ import type { Backend, PushSocket } from "../backend";
 import { id, object, parseJson } from "../core/checks";
 import { SECOND_MS } from "../core/time";
 import type { Push } from "../state/state";
+import { ptsOf } from "../updates/log";
 
 const LOOK_EVERY_MS = SECOND_MS;
 /** A phone acknowledges only when its handler has settled, which may take a while. */
@@ -19,23 +20,35 @@ const acknowledgement = object({ ack: id });
 export function servePushSocket(backend: Backend, socket: WebSocket, token: string): void {
   const sentAt = new WeakMap<Push, number>();
   const queue = () => backend.state.pushQueues.get(token);
+  const waiting = () => queue()?.values() ?? [];
 
-  function offerDue() {
+  function offer(pushes: Iterable<Push>) {
     const now = backend.now();
     // To repeat what the phone has not read yet would only fill the memory.
     const hasUnread = socket.bufferedAmount > 0;
+    // The present one, since a phone reads its log for each push that names another position than its own.
+    const account = backend.state.accounts.get(backend.state.pushOwners.get(token)?.userId ?? "");
+    const pts = account && ptsOf(account);
     let unacknowledged = 0;
-    for (const push of queue()?.values() ?? []) {
+    for (const push of pushes) {
       if (now < push.at || now >= push.expiresAt) continue;
       if (++unacknowledged > MAX_UNACKNOWLEDGED) return;
       const lastSentAt = sentAt.get(push);
       if (lastSentAt !== undefined && (hasUnread || now < lastSentAt + REPEAT_AFTER_MS)) continue;
       sentAt.set(push, now);
-      socket.send(JSON.stringify({ id: push.id, data: push.data }));
+      socket.send(JSON.stringify({ id: push.id, data: { ...push.data, pts } }));
     }
   }
 
-  const timer = setInterval(offerDue, LOOK_EVERY_MS);
+  const offerDue = () => offer(waiting());
+
+  /** A ringing call does not wait behind a night's messages. To look through them all takes too long for each push. */
+  function offerCallsFirst() {
+    offer([...waiting()].filter(({ data }) => data.callId));
+    offerDue();
+  }
+
+  const timer = setInterval(offerCallsFirst, LOOK_EVERY_MS);
   const pushSocket: PushSocket = { offerDue, close: () => socket.terminate() };
 
   socket.on("message", (frame) => {
@@ -53,5 +66,5 @@ export function servePushSocket(backend: Backend, socket: WebSocket, token: stri
 
   backend.pushSockets.get(token)?.close();
   backend.pushSockets.set(token, pushSocket);
-  offerDue();
+  offerCallsFirst();
 }

@@ -1,8 +1,8 @@
 import { once } from "node:events";
 import { beforeEach, expect, it, onTestFinished } from "vitest";
 import { WebSocket } from "ws";
-import { backendPerTest, befriend, type Person, signUp } from "../../tests/support/wireClient";
-import { SECOND_MS } from "../core/time";
+import { backendPerTest, befriend, type Person, refreshed, signUp } from "../../tests/support/wireClient";
+import { HOUR_MS, SECOND_MS } from "../core/time";
 import { MAX_UNACKNOWLEDGED } from "./pushSocket";
 
 const TOKEN = "push-token";
@@ -53,23 +53,30 @@ it("repeats a push until it is acknowledged", async () => {
   expect(await (await listen()).frames()).toEqual([]);
 });
 
-it("hands over a backlog in order, and only as fast as it is acknowledged", async () => {
+it("hands over a night's messages in order, as fast as they are acknowledged, and a ringing call before them", async () => {
   await Promise.all([befriend(alice, boris), boris.publishKeys()]);
   const chat = await alice.call("chat.resolveDirect", { userId: boris.asInput });
   const hub = await alice.connect();
-  for (let n = 0; n < MAX_UNACKNOWLEDGED; n++) {
+  for (let n = 0; n <= MAX_UNACKNOWLEDGED; n++) {
     await hub.invoke("SendMessage", {
       ...chat,
       envelopeKind: "olm_message",
       payloads: [boris.payload(`${n}`)],
     });
   }
+  await backend.shiftClock(23 * HOUR_MS);
+  const caller = await refreshed(backend, alice);
+  await caller.call("phone.requestCall", { userId: boris.asInput, randomId: "1", video: false });
+
   const phone = await listen();
-  const [invitation] = await phone.frames();
-  expect(await phone.frames()).toHaveLength(MAX_UNACKNOWLEDGED);
-  phone.acknowledge(invitation!.id);
+  const [call, first] = await phone.frames();
+  expect(call?.data.type).toBe("incoming_call");
+  expect(await phone.frames()).toHaveLength(1 + MAX_UNACKNOWLEDGED);
+  phone.acknowledge(first!.id);
   const payloads = (await phone.frames()).slice(1).map(({ data }) => Number(data.encryptedPayload));
-  expect(payloads).toEqual([...Array(MAX_UNACKNOWLEDGED).keys()]);
+  expect(payloads).toEqual([...Array(MAX_UNACKNOWLEDGED + 1).keys()]);
+  // Each further position would have the phone read its log once more.
+  expect(new Set((await phone.frames()).map(({ data }) => data.pts)).size).toBe(1);
 });
 
 it.each([

@@ -1,13 +1,14 @@
 import { randomUUID } from "node:crypto";
 import type { Backend } from "../backend";
 import { dropSurplus } from "../core/surplus";
-import { HOUR_MS } from "../core/time";
+import { DAY_MS, HOUR_MS } from "../core/time";
 import { addressOf, findDevice, isAdmitted } from "../sessions/devices";
 import type { Account, Device } from "../state/account";
 import type { Push } from "../state/state";
-import { ptsOf } from "../updates/log";
 
-const PUSH_LIFE_MS = HOUR_MS;
+/** A hidden page hears of messages by pushes alone, also after its computer has slept through the night. */
+const MESSAGE_LIFE_MS = DAY_MS;
+const OTHER_LIFE_MS = HOUR_MS;
 
 /** Members that are `undefined` are left out. */
 type PushData = { type: string } & Record<string, string | undefined>;
@@ -31,12 +32,12 @@ export function claimPushToken(backend: Backend, device: Device, token: string):
 
 export function pushToDevice(backend: Backend, device: Device, fields: PushData, at = backend.now()): void {
   const token = device.session?.registration?.push?.token;
-  const account = backend.state.accounts.get(device.userId);
-  if (!token || !account || !isAdmitted(device)) return;
+  if (!token || !isAdmitted(device)) return;
 
-  const data: Push["data"] = { pts: ptsOf(account) };
+  const data: Push["data"] = {};
   for (const [key, value] of Object.entries(fields)) if (value !== undefined) data[key] = value;
-  const push = { id: randomUUID(), at, data, expiresAt: at + PUSH_LIFE_MS };
+  const expiresAt = at + (fields.type === "chat_message" ? MESSAGE_LIFE_MS : OTHER_LIFE_MS);
+  const push = { id: randomUUID(), at, data, expiresAt };
   const queue = backend.state.pushQueues.get(token);
   queue?.set(push.id, push);
   if (queue) dropSurplus(queue, (waiting) => waiting.data);

@@ -102,6 +102,14 @@ describe("the conversation on screen", () => {
     expect(screen.queryByText(/Ответ/)).toBeNull();
   });
 
+  it("names whoever has left the group, and so is not among its members", async () => {
+    vi.mocked(usersApi.getUsers).mockImplementation(async (ids) => ids.map((id) => fullUser(id).user));
+    await receive(incoming(1, { conversationId: "team", senderId: "vera" }));
+    await chats().hydrateConversation("team");
+    await open({ conversationId: "team", replyTo: { senderId: "vera", msgId: "m1" } });
+    await screen.findByText(/Ответ → vera/);
+  });
+
   it("gives the composer back once a moderator has lifted a restriction before its time", async () => {
     const answer = later<FullUser>();
     vi.spyOn(usersApi, "getSelf").mockReturnValue(answer.promise);

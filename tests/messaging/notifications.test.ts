@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
 import { backendForMessengers, directChat, newUser, soon } from "../support/messengers";
+import { signUp } from "../support/wireClient";
 
 const backend = backendForMessengers();
 
@@ -17,4 +18,19 @@ it("tells of a message that the hub still brings after the user has left, and it
   await soon(() =>
     expect(shown.get(`chat-${chat}`)).toMatchObject({ title: "alice", body: "Are you there?" }),
   );
+});
+
+it("tells of a contact request until it is answered, in whatever way", async () => {
+  const { app, userId } = await newUser(backend, "boris");
+  const names = ["accepted", "declined", "blocked", "invited", "unanswered"];
+  const askers = await Promise.all(names.map((name) => signUp(backend, name)));
+  for (const { call } of askers) await call("contacts.addContact", { id: { type: "inputUser", userId } });
+  const told = () =>
+    new Set([...app.testPlatform.notifications.shown.values()].map(({ data }) => data.peerName));
+  await soon(() => expect(told()).toEqual(new Set(names)));
+
+  const { accept, reject, block, invite } = app.contactActions;
+  for (const [index, answer] of [accept, reject, block, invite].entries())
+    await answer(askers[index]?.userId ?? "");
+  await soon(() => expect(told()).toEqual(new Set(["unanswered"])));
 });

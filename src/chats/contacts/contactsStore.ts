@@ -1,8 +1,10 @@
 import { trackActivity } from "../../chatdata/connection/connectionStore";
 import { databaseItem } from "../../chatdata/db/databaseItem";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { quietly } from "../../foundation/async/quietly";
 import { isRecord } from "../../foundation/json";
+import { withdrawContactRequests } from "../../notifications/withdrawAnswered";
 import { createAccountStore } from "../../session/account/accountStore";
 import { keepForAccount } from "../../session/account/keepForAccount";
 import { currentStay, oneRunPerStay, type Stay } from "../../session/account/stay";
@@ -59,6 +61,14 @@ async function fetchLists() {
   };
 }
 
+/** Only what was open before counts, since a new request can be told of before a read brings it. */
+function withdrawAnswered(before: readonly ContactEntry[], open: readonly ContactEntry[]): void {
+  const openIds = new Set(open.map(({ userId }) => userId));
+  const answered = before.map(({ userId }) => userId).filter((userId) => !openIds.has(userId));
+  if (answered.length > 0)
+    bestEffort(withdrawContactRequests(answered), "[contacts] не удалось снять уведомление о заявке:");
+}
+
 export const useContactsStore = createAccountStore<ContactsState>((set, get) => {
   const kept = keepForAccount(databaseItem(CONTACTS_KV_KEY), parseSnapshot, (snapshot) => {
     if (snapshot) set({ ...snapshot, everLoaded: true });
@@ -70,6 +80,7 @@ export const useContactsStore = createAccountStore<ContactsState>((set, get) => 
       const { snapshot, users } = await fetchLists();
       // The cards are stored before the lists, so that no row is drawn without its name.
       useUserDirectoryStore.getState().rememberUsers(users);
+      withdrawAnswered(get().incoming, snapshot.incoming);
       set({ hydrated: true, refreshing: false });
       void kept().change(() => snapshot);
     } catch (error) {

@@ -4,6 +4,7 @@
 import { quietly } from "../../foundation/async/quietly";
 import { isRecord } from "../../foundation/json";
 import type { Change } from "../../foundation/keepValue";
+import { noteServiceChatSeen } from "../../notifications/seenChat";
 import { now } from "../../platform/clock";
 import { createAccountStore } from "../../session/account/accountStore";
 import { accountItem, keepForAccount } from "../../session/account/keepForAccount";
@@ -110,6 +111,7 @@ export const useServiceChatStore = createAccountStore<ServiceChatState>((set, ge
     },
 
     async markRead(seq) {
+      noteServiceChatSeen();
       if (seq <= get().lastReadSeq) return;
       noteRead(seq);
       await serviceChatApi.readHistory(seq);

@@ -5,6 +5,7 @@ import { serviceMessageText } from "../../chats/service/noticeTexts";
 import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { t } from "../../foundation/i18n/translate";
 import { showGeneralNotification } from "../notification";
+import { SERVICE_CHAT_NOTIFICATION_ID } from "../seenChat";
 
 export function showPeerCompromisedNotification(userId: string): Promise<void> {
   const name = lookUpPerson(userId).card?.displayName;
@@ -28,11 +29,10 @@ export function showPrimarySwitchNotification(switchId: string): Promise<void> {
   });
 }
 
-/** All messages of the service chat share one notification. */
 export function handleServiceMessagePush(messageId: string | undefined): Promise<void> {
   const notice = useServiceChatStore.getState().messages.find(({ id }) => id === messageId);
   return showGeneralNotification("[service-chat] не удалось показать уведомление:", {
-    id: "service-chat",
+    id: SERVICE_CHAT_NOTIFICATION_ID,
     title: t("service.title"),
     body: notice ? serviceMessageText(notice) : t("service.pushFallback"),
     data: { type: "service_message" },

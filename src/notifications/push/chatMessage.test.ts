@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { type PushPhone, pushPhone } from "../../../tests/support/pushPhone";
+import { HOUR_MS, inSeconds, type PushPhone, pushPhone } from "../../../tests/support/pushPhone";
 import type { ChatMessage } from "../../chatdata/model/message";
 import type { MediaKind } from "../../content/envelope/payloads";
 import type { IncomingResult } from "../../engine/chatEngine";
@@ -18,6 +18,7 @@ const PUSH = {
 };
 const HELLO: IncomingResult = { ...CHAT, kind: "text", body: "Hello" };
 const REACTION: IncomingResult = { ...CHAT, kind: "reaction", emoji: "👍", targetPreview: "Hi" };
+const PHOTO: IncomingResult = { ...CHAT, kind: "media", mediaKind: "photo", senderId: "boris", msgId: "a" };
 
 const engineAnswers = (result: IncomingResult) =>
   vi.spyOn(phone.engine, "ingestFromPush").mockResolvedValue(result);
@@ -54,6 +55,18 @@ it.each([
   vi.setSystemTime("2030-01-01T00:00:00.000Z");
   await phone.push({ ...PUSH, createdAt });
   expect(ingest).toHaveBeenCalledWith(expect.objectContaining({ id: "7", createdAt: iso }));
+});
+
+it.each<[string, IncomingResult, number, boolean]>([
+  ["sounds for a text of this minute", HELLO, 50, false],
+  ["sounds for an older text only if its chat has no notification yet", HELLO, 70, true],
+  ["does the same for older photos", PHOTO, 70, true],
+  ["does the same for what cannot be read", { kind: "undecryptable" }, 70, true],
+])("%s", async (_, result, secondsAgo, onlyAlertOnce) => {
+  engineAnswers(result);
+  phone.runAnHourAhead();
+  await phone.push({ ...PUSH, createdAt: inSeconds(-HOUR_MS / 1000 - secondsAgo) });
+  expect(shown()?.android.onlyAlertOnce).toBe(onlyAlertOnce);
 });
 
 describe("a message that the hub brings too", () => {

@@ -3,6 +3,7 @@ import { type IncomingNotice, ingestFromPush } from "../../engine/chatEngine";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { t } from "../../foundation/i18n/translate";
 import { now } from "../../platform/clock";
+import { serverClock } from "../../session/serverClock";
 import type { EnvelopeKind, TransportEnvelope } from "../../wire/hub";
 import { APP_NAME, type ChatNotificationCopy, chatNotificationCopy } from "../chatCopy";
 import {
@@ -21,6 +22,8 @@ export type ChatMessagePush = PushPayload & { messageId: string };
 const FIRST_PICTURE_WAIT_MS = 4000;
 /** Media that follow each other within this time, such as an album's, sound once. */
 const ALBUM_MS = 10_000;
+/** What was written longer ago is no reason to sound for each message: a computer that wakes gets many at once. */
+const FRESH_MS = 60_000;
 /** A smaller time is in seconds: as milliseconds it would lie in 1973. */
 const SMALLEST_TIME_MS = 100_000_000_000;
 
@@ -76,9 +79,10 @@ export async function handleChatMessagePush(push: ChatMessagePush): Promise<void
   const isSilent = push.silent === "1";
   if (senderId) useUserDirectoryStore.getState().remember(senderId, avatarId);
   const avatar = notificationAvatarUrl(senderId, avatarId);
+  const onlyAlertOnce = serverClock.now() - Date.parse(pushCreatedAtToIso(push.createdAt)) > FRESH_MS;
 
   async function showPlaceholder(): Promise<void> {
-    const options = { chatTitle: senderName, largeIcon: await avatar };
+    const options = { chatTitle: senderName, largeIcon: await avatar, onlyAlertOnce };
     await displayChatNotification(conversationId, senderName || APP_NAME, t("chats.pushBody"), options);
   }
 
@@ -95,12 +99,16 @@ export async function handleChatMessagePush(push: ChatMessagePush): Promise<void
   if (isSilent) return;
   if (result.kind === "undecryptable") return showPlaceholder();
   if ("conversationId" in result)
-    await announce(result, messageId, { name: senderName, id: senderId, icon: await avatar });
+    await announce(
+      result,
+      { messageId, onlyAlertOnce },
+      { name: senderName, id: senderId, icon: await avatar },
+    );
 }
 
 async function announce(
   notice: IncomingNotice,
-  messageId: string,
+  { messageId, onlyAlertOnce }: ChatNotificationOptions,
   sender: { name: string; id: string; icon?: string },
 ): Promise<void> {
   const copy = chatNotificationCopy(notice, sender.name);
@@ -110,6 +118,7 @@ async function announce(
     // A reaction quotes another message than the one that brought it.
     messageId: notice.kind === "reaction" ? undefined : messageId,
     largeIcon: sender.icon,
+    onlyAlertOnce,
     sender: isGroup && sender.name ? { ...sender, text: copy.text } : undefined,
   };
   if (notice.kind === "media") return announceMedia(notice, copy, options);
@@ -126,7 +135,7 @@ async function announceMedia(
   const cameAt = now();
   const path = await waitForMediaPreviewPath(conversationId, senderId, msgId, FIRST_PICTURE_WAIT_MS);
   if (!claimNotification(conversationId, turn)) return;
-  const options = { ...given, onlyAlertOnce: isFurtherMedia(conversationId, cameAt) };
+  const options = { ...given, onlyAlertOnce: isFurtherMedia(conversationId, cameAt) || given.onlyAlertOnce };
   if (path) {
     await displayChatNotification(conversationId, title, body, { ...options, picture: toFileUri(path) });
     return diagLog("push", `BigPicture показан сразу msgId=${msgId}`);

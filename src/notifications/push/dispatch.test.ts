@@ -47,6 +47,14 @@ it.each<[Record<string, string>, string, boolean, object | undefined]>([
   expect(phone.target()).toEqual(target);
 });
 
+it("tells of a notice until it is read", async () => {
+  const { useServiceChatStore } = await import("../../chats/service/serviceChatStore");
+  phone.server.on("service.readHistory", ok({}));
+  await phone.push({ type: "service_message", messageId: "m" });
+  await useServiceChatStore.getState().markRead(1);
+  expect(phone.shownIds()).toEqual([]);
+});
+
 it("tells nobody of an account that has signed out", async () => {
   phone.endStay();
   await phone.push({ type: "contact_invite", contactId: "k", senderName: "Boris" });

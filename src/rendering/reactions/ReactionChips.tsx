@@ -1,4 +1,5 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect } from "react";
+import { ensureUsers } from "../../chatdata/directory/userLookup";
 import {
   formatReactionCount,
   hiddenReactionCount,
@@ -47,6 +48,8 @@ export function ReactionChips(props: ReactionChipsProps) {
   const shown = collapse ? shownChipCount(chips) : chips.length;
   const hidden = hiddenReactionCount(chips, shown);
   const overflowLook = chipLook(colors, placement, false);
+  // Some may have left the group, whose list of members would name them.
+  useEffect(() => ensureUsers(chips.flatMap(({ reactorIds }) => reactorIds)), [chips]);
 
   return (
     <View

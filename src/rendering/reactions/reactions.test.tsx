@@ -1,9 +1,13 @@
 import { fireEvent, screen } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
 import { renderThemed } from "../../../tests/support/renderThemed";
+import { fullUser } from "../../../tests/support/scriptedPhone";
+import { usersApi } from "../../chatdata/directory/usersApi";
+import { lookUpPerson } from "../../chats/contacts/personLookup";
 import { Animated } from "../../foundation/trackedToolkit";
 import { MyAvatarPop } from "./MyAvatarPop";
 import { ReactionBar } from "./ReactionBar";
+import { ReactionChips } from "./ReactionChips";
 
 it.each([
   [[], "+", []],
@@ -29,4 +33,11 @@ it("pops the own avatar once for a fresh reaction, and not for an old one", () =
   rerender(avatar(10));
   rerender(avatar(0));
   expect(spring).toHaveBeenCalledOnce();
+});
+
+it("learns the names of those who have reacted and left the group", async () => {
+  vi.spyOn(usersApi, "getUsers").mockImplementation(async (ids) => ids.map((id) => fullUser(id).user));
+  const chips = [{ emoji: "🔥", count: 1, mine: false, reactorIds: ["vera"] }];
+  renderThemed(<ReactionChips chips={chips} placement="standalone" />);
+  await expect.poll(() => lookUpPerson("vera").card?.displayName).toBe("vera");
 });

@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from "react";
 import { useChatStore, useReactionsStore } from "../../chatdata/chatData";
 import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
+import { ensureUsers } from "../../chatdata/directory/userLookup";
 import { type ChatMessage, isUndecryptablePlaceholder } from "../../chatdata/model/message";
 import { usePlaceholderGraceStore } from "../../engine/protocol/heal/placeholderGraceStore";
 import { setTimer } from "../../platform/clock";
@@ -12,12 +13,21 @@ export function useShownMessages(conversationId: string): readonly ChatMessage[]
   const window = useChatStore((state) => state.messages[conversationId] ?? NO_MESSAGES);
   const held = usePlaceholderGraceStore((state) => state.messages);
   useLoadedReactions(conversationId);
+  useAuthorCards(window);
   useEffect(() => () => reattachWindow(conversationId), [conversationId]);
 
   return useMemo(() => {
     const shown = window.filter((message) => !(isUndecryptablePlaceholder(message) && held[message.msgId]));
     return shown.length === window.length ? window : shown;
   }, [window, held]);
+}
+
+/** A group's list of members names nobody who has left it. */
+function useAuthorCards(messages: readonly ChatMessage[]): void {
+  useEffect(
+    () => ensureUsers(messages.flatMap(({ senderId, replyTo }) => [senderId, replyTo?.senderId])),
+    [messages],
+  );
 }
 
 /** Clearing the history unloads the reactions, so they may have to be loaded more than once. */

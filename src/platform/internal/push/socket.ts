@@ -4,7 +4,7 @@ import { socketClass } from "../network/socket";
 
 const FIRST_RETRY_MS = 1000;
 const LAST_RETRY_MS = 30_000;
-/** The service repeats a push for an hour at most, and no hour brings this many. */
+/** Only what is not acknowledged comes again, and the service never lets that grow to this many. */
 const MAX_REMEMBERED_IDS = 1000;
 
 interface Frame {
