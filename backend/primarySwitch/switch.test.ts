@@ -269,6 +269,22 @@ describe("what is written during a switch", () => {
     else await pass(DAY_MS);
     expect(await receivedBy(next)).toEqual(received);
   });
+
+  it("can be sent again to a phone that has merely waited, but not what that phone has its own copy of", async () => {
+    const sendAs = (frankingCommitment: string) =>
+      hub.invoke("SendMessage", {
+        conversationId,
+        envelopeKind: "olm_message",
+        payloads: [old, next].map((phone) => phone.payload(frankingCommitment)),
+        frankingCommitment,
+      });
+    await sendAs("before");
+    await old.call("account.getTransferUploadUrl", { switchId, size: 7 });
+    await sendAs("meanwhile");
+    await pass(DAY_MS);
+    for (const message of ["before", "meanwhile"]) await sendAs(message);
+    expect(await receivedBy(next)).toEqual(["meanwhile", "before"]);
+  });
 });
 
 describe("a denial", () => {

@@ -12,6 +12,7 @@ import { countDeviceChange, hasTryLeft, newsCountOf } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { announceKeys } from "../messaging/keys";
 import { passOnQueue } from "../messaging/queue";
+import { forgetUndelivered } from "../messaging/repeats";
 import {
   announceSwitch,
   closeSwitch,
@@ -179,8 +180,9 @@ export function completeSwitch(
 ): void {
   const account = accountOf(backend, device.userId);
   const old = owningPhone(account);
-  // Whoever has merely sat out the wait may be a stranger, to whom nothing is owed.
-  if (old && level === "confirmed") passOnQueue(backend, old, device);
+  // Whoever has merely sat out the wait may be a stranger, to whom nothing is owed. Friends may send it again.
+  if (level === "unconfirmed") forgetUndelivered(backend, account, device);
+  else if (old) passOnQueue(backend, old, device);
   request.isGranted = true;
   // Before the news of the keys: chats tell of the new phone first, and then what follows from it.
   announcePeerSecurity(backend, account, { event: "phoneChanged", level });

@@ -260,6 +260,25 @@ it("a member who was signed out reads the group's messages after signing in agai
   await expectBodies(chat, ["before", "meanwhile"], await relaunch(backend, boris));
 });
 
+it("a message goes out into a group, though somebody joins at each of its attempts", async () => {
+  const { anna, boris, chat } = await setUp(groupChat);
+  const newcomers = [];
+  for (const name of ["veronika", "galinka", "dmitri"]) {
+    const newcomer = await newUser(backend, name);
+    await befriend(anna, newcomer);
+    newcomers.push(newcomer);
+  }
+  const joining = newcomers.map(named);
+  const { encryptGroupMessage } = boris.app.e2ee;
+  boris.app.e2ee.encryptGroupMessage = async (...message) => {
+    const encrypted = await encryptGroupMessage(...message);
+    await anna.app.groupActions.addMembers(chat, joining.splice(0, 1));
+    return encrypted;
+  };
+  await boris.write(chat, "Welcome");
+  await expectBodies(chat, ["Welcome"], ...newcomers);
+});
+
 it("a member's new name reaches the group's list of members", async () => {
   const { anna, boris, chat } = await setUp(groupChat);
   await anna.app.apiTransport.post("/api/account.updateProfile", { displayName: "Anya" });

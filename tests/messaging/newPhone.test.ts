@@ -141,6 +141,33 @@ it.each([
   await expectBodies(chat, ["after"], next);
 });
 
+/** Lets the new phone in, though nobody has confirmed it. */
+async function sitOutWait({ userId }: Messenger) {
+  const body = new URLSearchParams({ userId, action: "End the wait of the new phone" });
+  await fetch(backend.operatorUrl(), { method: "POST", body });
+}
+
+it("what a lost phone has left unread is not sent for its author when another has merely waited for its place", async () => {
+  const [anna, lost] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const chat = await directChat(anna, lost);
+  await anna.write(chat, "before");
+  const { sentAt } = await lost.find(chat, "before");
+  await soon(() => expect(anna.conversation(chat)?.peerDeliveredUpTo).toBe(sentAt));
+  await lost.goOffline();
+  for (const body of ["one", "two", "regretted"]) await anna.write(chat, body);
+  await anna.deleteForAll(chat, "regretted");
+
+  const next = await moveAccount(backend, lost, () => sitOutWait(lost));
+  await anna.write(chat, "three");
+  next.app.advanceReadUpTo(chat, (await next.find(chat, "three")).sentAt);
+  await soon(() => expect(anna.conversation(chat)?.peerReadUpTo).toBeGreaterThan(sentAt));
+  const unsent = (await anna.messages(chat)).filter(({ status }) => status === "failed");
+  expect(unsent.map(({ body }) => body)).toEqual(["one", "two"]);
+
+  for (const { msgId } of unsent) await anna.app.retrySendMessage(chat, msgId);
+  await expectBodies(chat, ["three", "one", "two"], next);
+});
+
 it("a phone that gets the account back can read what was written while it was away", async () => {
   const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
   const chat = await groupChat(anna, boris);

@@ -472,7 +472,7 @@ describe("system lines", () => {
 
     const { lines, mark } = await writer.applyPeerSecurity(notice);
     expect(lines.map((line) => line.conversationId).sort()).toEqual(["chat", "with"]);
-    expect(await writer.applyPeerSecurity(notice)).toEqual({ lines: [], mark });
+    expect(await writer.applyPeerSecurity(notice)).toMatchObject({ lines: [], mark });
 
     const late = await writer.appendIncoming([
       incoming("late", { sentAt: 20 }),
@@ -484,6 +484,26 @@ describe("system lines", () => {
       "stored",
       "late",
     ]);
+  });
+
+  it("fails, and only once, what a peer with a new phone will not get", async () => {
+    const { db, writer } = await setUp();
+    await writer.ensureDirectConversation("chat", "peer");
+    await writer.updateStoreColumns("chat", () => ({ peerDeliveredUpTo: 10 }));
+    const own = (msgId: string, sentAt: number) => incoming(msgId, { senderId: "me", own: true, sentAt });
+    const sent = [own("delivered", 10), own("lost", 20), own("regretted", 30), own("sent again", 40)];
+    await writer.appendIncoming([...sent, own("later", 60)]);
+    await writer.applyDelete({ conversationId: "chat", senderId: "me", targetMsgId: "regretted" });
+    await writer.appendIncoming([{ ...own("sent again", 70), serverId: "again" }]);
+    const notice = { userId: "peer", lineId: "line", body: "new phone", sentAt: 50, losesUndelivered: true };
+    const failed = async () =>
+      msgIds((await db.getRecentMessages("chat", 9)).filter(({ status }) => status === "failed"));
+
+    await writer.applyPeerSecurity(notice);
+    expect(await failed()).toEqual(["lost"]);
+    await writer.setStatus({ msgId: "lost", status: "sent", serverId: "lost" });
+    await writer.applyPeerSecurity(notice);
+    expect(await failed()).toEqual([]);
   });
 
   it("marks what a device that was off for months gets of a time before the latest notice", async () => {

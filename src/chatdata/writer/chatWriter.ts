@@ -92,6 +92,8 @@ export function createChatWriter(deps: ChatWriterDeps) {
         announce,
       ),
     );
+  const announceStatus = ({ change, sent, patch }: outgoing.AppliedStatus) =>
+    sink()?.statusChanged(change, sent, patch);
   const announceLine = (line: ChatMessage | null) => {
     if (line) sink()?.systemAppended(line);
   };
@@ -121,7 +123,7 @@ export function createChatWriter(deps: ChatWriterDeps) {
         (context) => incoming.appendIncoming(context, messages),
         ({ committed, patches, confirmed }) => {
           sink()?.incomingCommitted(committed, patches, pending);
-          for (const { change, sent, patch } of confirmed) sink()?.statusChanged(change, sent, patch);
+          for (const applied of confirmed) announceStatus(applied);
         },
         ingested,
       );
@@ -166,7 +168,7 @@ export function createChatWriter(deps: ChatWriterDeps) {
       await write(
         `status:${change.status}`,
         (context) => outgoing.setStatus(context, change),
-        ({ sent, patch }) => sink()?.statusChanged(change, sent, patch),
+        announceStatus,
       );
     },
 
@@ -192,7 +194,10 @@ export function createChatWriter(deps: ChatWriterDeps) {
       write(
         "applyPeerSecurity",
         (context) => systemLines.applyPeerSecurity(context, notice),
-        (result) => sink()?.peerSecurityApplied(result),
+        ({ failed, ...result }) => {
+          sink()?.peerSecurityApplied(result);
+          for (const applied of failed) announceStatus(applied);
+        },
       ),
 
     async applyEdit(edit: MessageEdit, { ingested }: FromEnvelope = {}) {

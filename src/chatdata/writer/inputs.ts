@@ -114,6 +114,8 @@ export interface PeerSecurityLine {
   body: string;
   sentAt: number;
   window?: TimeSpan;
+  /** The user has a new phone, and gets nothing on it that had not been delivered by then. */
+  losesUndelivered?: boolean;
 }
 
 export interface GroupConversationInfo {

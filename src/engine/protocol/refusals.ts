@@ -6,7 +6,7 @@ import { isRecord } from "../../foundation/json";
 import { toText } from "../../foundation/toText";
 import { deviceAddress } from "../e2ee/deviceAddress";
 
-interface StaleDeviceList {
+export interface StaleDeviceList {
   userIds: string[];
   /** Device addresses. */
   devices: string[];

@@ -13,6 +13,7 @@ import {
   OLDEST_FIRST,
   OWN_WITH_MSG_ID,
 } from "./clauses";
+import { LAST_SENT_AT } from "./repeats";
 
 /** Only received messages can be unread. */
 const RECEIVED = `${IN_CONVERSATION} AND status = 'received' AND kind != 'system' AND deleted = 0`;
@@ -119,6 +120,15 @@ export function messageReads(sql: Sql) {
         dbId,
         limit,
       ]),
+
+    /** The user's own messages that were sent after one time, and not again after the other. */
+    sentBetween: (conversationId: string, after: number, upTo: number) =>
+      sql.all(
+        rowToMsgId,
+        `SELECT msg_id FROM messages
+         WHERE ${IN_CONVERSATION} AND status = 'sent' AND deleted = 0 AND sent_at > ? AND ${LAST_SENT_AT} <= ?`,
+        [conversationId, after, upTo],
+      ),
 
     getQueuedMessages: () => all(`status = 'queued' AND ${KEPT} ${OLDEST_FIRST}`),
 

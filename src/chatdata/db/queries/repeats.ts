@@ -10,7 +10,7 @@ const PREFIX = "chat.repeatedAt.";
 const KEY_OF_ROW = `'${PREFIX}' || conversation_id || ':' || sender_id || ':' || msg_id`;
 
 /** In a query of messages, this is the time of the row's latest copy. */
-const LAST_SENT_AT = `coalesce((SELECT CAST(value AS INTEGER) FROM kv WHERE key = ${KEY_OF_ROW}), sent_at)`;
+export const LAST_SENT_AT = `coalesce((SELECT CAST(value AS INTEGER) FROM kv WHERE key = ${KEY_OF_ROW}), sent_at)`;
 
 /** This query gives the ids of the messages in the conversation ?1 that came again after the time ?2. */
 export const REPEATED_LATER = `SELECT id FROM (

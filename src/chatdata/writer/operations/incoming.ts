@@ -1,7 +1,7 @@
 import { type ConversationPatch, PROTOCOL_KEYS, type ProtocolColumns } from "../../model/conversation";
 import type { StoredMessage } from "../../model/message";
 import { applyFieldPatch, patchOf } from "../../model/patch";
-import { type IncomingMessage, incomingMessageOf, type StatusChange } from "../inputs";
+import { type IncomingMessage, incomingMessageOf } from "../inputs";
 import { inSuspiciousWindow } from "../peerSecurity";
 import type { CommittedIncoming } from "../sink";
 import type { WriteContext } from "./context";
@@ -65,8 +65,7 @@ export async function appendIncoming(context: WriteContext, inputs: readonly Inc
 async function confirmSent(context: WriteContext, { msgId, serverId, sentAt }: IncomingMessage) {
   const message = await context.db.getOwnMessageByMsgId(msgId);
   if (message?.status !== "failed") return undefined;
-  const change: StatusChange = { msgId, status: "sent", serverId, sentAt };
-  return { change, ...(await setStatus(context, change)) };
+  return setStatus(context, { msgId, status: "sent", serverId, sentAt });
 }
 
 async function countArrivals(

@@ -1,5 +1,6 @@
 import type { MediaDescriptor } from "../../../content/envelope/payloads";
 import type { ChatDb } from "../../db/chatDb";
+import type { ConversationMeta, ConversationPatch } from "../../model/conversation";
 import { type ChatMessage, isOnItsWay, type StoredMessage } from "../../model/message";
 import { type OutgoingMessage, outgoingMessageOf, type StatusChange } from "../inputs";
 import type { WriteContext } from "./context";
@@ -20,16 +21,35 @@ export async function listOutgoing(context: WriteContext, message: ChatMessage) 
   return writeProtocol(context.db, conversation, after);
 }
 
-export async function setStatus(context: WriteContext, change: StatusChange) {
+export interface AppliedStatus {
+  change: StatusChange;
+  sent: ChatMessage | null;
+  patch?: ConversationPatch;
+}
+
+export async function setStatus(context: WriteContext, change: StatusChange): Promise<AppliedStatus> {
   const { db } = context;
   const message = await markStatus(db, change);
   const sent = change.status === "sent" ? message : null;
   const conversation = message && (await db.getConversation(message.conversationId));
-  if (!conversation) return { sent };
+  if (!conversation) return { change, sent };
   const { lastMessageMsgId, lastMessageStatus: status } = conversation;
   // What the user has written since, and is still on its way, stands behind this message whatever their times say.
-  if (isOnItsWay({ status }) && lastMessageMsgId !== message.msgId) return { sent };
-  return { sent, patch: await showNewest(context, conversation, await newestOf(db, conversation, message)) };
+  if (isOnItsWay({ status }) && lastMessageMsgId !== message.msgId) return { change, sent };
+  const patch = await showNewest(context, conversation, await newestOf(db, conversation, message));
+  return { change, sent, patch };
+}
+
+/** What had not reached the peer by that time never will, unless its author sends it again. */
+export async function failUndelivered(
+  context: WriteContext,
+  { id, peerDeliveredUpTo = 0, peerReadUpTo = 0 }: ConversationMeta,
+  upTo: number,
+): Promise<AppliedStatus[]> {
+  const failed: AppliedStatus[] = [];
+  for (const msgId of await context.db.sentBetween(id, Math.max(peerDeliveredUpTo, peerReadUpTo), upTo))
+    failed.push(await setStatus(context, { msgId, status: "failed" }));
+  return failed;
 }
 
 /** Runs after the upload, and replaces the provisional preview of the conversation with the final one. */

@@ -5,6 +5,7 @@ import type { PeerSecurityLine, SystemLineRequest } from "../inputs";
 import { SUSPICIOUS_WINDOW_TTL_MS } from "../peerSecurity";
 import type { PeerSecurityResult } from "../sink";
 import type { WriteContext } from "./context";
+import { type AppliedStatus, failUndelivered } from "./outgoing";
 
 /** How many of the newest messages are searched for a line that was already shown. */
 export const EPISODE_WINDOW = 50;
@@ -38,21 +39,25 @@ export function episodeLineShown(messages: readonly ChatMessage[], body: string,
 
 export async function applyPeerSecurity(
   context: WriteContext,
-  { userId, lineId, body, sentAt, window }: PeerSecurityLine,
-): Promise<PeerSecurityResult> {
+  { userId, lineId, body, sentAt, window, losesUndelivered }: PeerSecurityLine,
+): Promise<PeerSecurityResult & { failed: AppliedStatus[] }> {
   const { db, now } = context;
   const shared = (await db.getConversations()).filter((conversation) => isSharedWith(conversation, userId));
   const lines: ChatMessage[] = [];
-  for (const { id } of shared) {
-    const line = await insertLine(context, { lineId, conversationId: id, body, sentAt });
-    if (line) lines.push(line);
+  const failed: AppliedStatus[] = [];
+  for (const conversation of shared) {
+    const line = await insertLine(context, { lineId, conversationId: conversation.id, body, sentAt });
+    if (!line) continue;
+    lines.push(line);
+    if (losesUndelivered && conversation.type === "direct")
+      failed.push(...(await failUndelivered(context, conversation, sentAt)));
   }
 
   await db.pruneSuspiciousWindows(now() - SUSPICIOUS_WINDOW_TTL_MS);
-  if (!window) return { lines };
+  if (!window) return { lines, failed };
   await db.saveSuspiciousWindow(userId, window.from, window.to);
   await db.markSuspicious(userId, window.from, window.to);
-  return { lines, mark: { senderId: userId, from: window.from, to: window.to } };
+  return { lines, failed, mark: { senderId: userId, from: window.from, to: window.to } };
 }
 
 function isSharedWith({ type, peerUserId, members = [] }: ConversationMeta, userId: string): boolean {

@@ -232,17 +232,19 @@ describe("a group message", () => {
     expect(await boris.bodies(GROUP)).toEqual(["one", "two"]);
   });
 
-  it("gives the key again to the devices that the server names", async () => {
+  it("gives the key again to the devices that the server names, and fails when it names them once more", async () => {
     const { anna, boris } = await annaAndBoris();
     await anna.write("one", GROUP);
     boris.inbox.length = 0;
     const devices = [{ userId: "boris", deviceId: "boris-phone" }, { userId: "clara" }];
-    anna.channel.send.mockRejectedValueOnce(
-      hubRefusal("E2EE_DEVICE_LIST_STALE", { userIds: ["boris"], devices }),
-    );
+    const refusal = hubRefusal("E2EE_DEVICE_LIST_STALE", { userIds: ["boris"], devices });
+    anna.channel.send.mockRejectedValueOnce(refusal);
     await anna.write("two", GROUP);
     await boris.receive();
     expect(await boris.bodies(GROUP)).toEqual(["two"]);
+
+    anna.channel.send.mockRejectedValue(refusal);
+    expect(await failureOf(anna.write("three", GROUP))).toBe(refusal);
   });
 });
 

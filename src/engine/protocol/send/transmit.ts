@@ -8,7 +8,7 @@ import { noteMegolmIndex, recordSeenIndexes } from "../heal/megolm";
 import { noteSentCommand } from "../heal/sentCommands";
 import { isGroup, memberIdsOf, type Period, serverTimeOf } from "../period";
 import { isCommandEnvelope } from "../receive/envelopeContent";
-import { ChatDeletedError, deviceListStaleOf, isDeviceListStale } from "../refusals";
+import { ChatDeletedError, deviceListStaleOf, isDeviceListStale, type StaleDeviceList } from "../refusals";
 import { forgetCorrection } from "./corrections";
 import { frankingSecret } from "./frankingSecret";
 import { inTurn } from "./inTurn";
@@ -109,16 +109,20 @@ async function sendDirectEnvelope(period: Period, route: Route, { plaintext, fie
   }
 }
 
-async function sendGroupEnvelope(period: Period, route: Route, franked: Franked) {
+/**
+ * Others may join while those who have just joined are given the key. So the message goes out again until the server
+ * names nobody new.
+ */
+async function sendGroupEnvelope(period: Period, route: Route, franked: Franked, given?: StaleDeviceList) {
   try {
-    return await sendGroupOnce(period, route, franked);
+    return await sendGroupOnce(period, route, franked, given);
   } catch (error) {
     const stale = deviceListStaleOf(error);
-    if (!stale) throw error;
+    if (!stale || (given && stale.devices.every((device) => given.devices.includes(device)))) throw error;
     console.warn(
       `[chat] ключ группы ${route.conversationId} роздан не всем (${stale.devices.length} устр.) — дораздаю и повторяю`,
     );
-    return sendGroupOnce(period, route, franked, { refresh: stale.userIds, reshare: stale.devices });
+    return sendGroupEnvelope(period, route, franked, stale);
   }
 }
 
@@ -126,11 +130,12 @@ async function sendGroupOnce(
   period: Period,
   { conversationId }: Route,
   { plaintext, fields }: Franked,
-  options?: { refresh: string[]; reshare: string[] },
+  stale?: StaleDeviceList,
 ) {
   const { e2ee } = period;
   const memberIds = memberIdsOf(period, conversationId);
-  const encrypted = await e2ee.encryptGroupMessage(conversationId, memberIds, plaintext, options);
+  const lacking = stale && { refresh: stale.userIds, reshare: stale.devices };
+  const encrypted = await e2ee.encryptGroupMessage(conversationId, memberIds, plaintext, lacking);
   const { payload, sessionId, messageIndex, roomKeys } = encrypted;
 
   // A device counts as holding the key only once the hub has it: marked earlier, it might never get one.

@@ -104,6 +104,7 @@ export async function applyPeerSecurity(
     body: peerSecurityText({ ...event, level }, name),
     sentAt,
     window: suspiciousWindow(event) ?? undefined,
+    losesUndelivered: event.level === "unconfirmed",
   });
 }
 
