@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { encodeMediaEnvelope } from "../../src/content/envelope/encode";
 import type { MediaDescriptor } from "../../src/content/envelope/payloads";
 import type { MediaBatchItem } from "../../src/media/queue/sendBatch";
+import { wait } from "../../src/platform/clock";
 import {
   backendForMessengers,
   befriend,
@@ -211,6 +212,23 @@ it("a chat that is deleted during an upload does not come back", async () => {
   await soon(() => expect(queued()).toMatchObject([{ phase: "failed" }]));
   await anna.app.catchUp("manual");
   expect(anna.conversation(chat)).toBeUndefined();
+});
+
+it("a chat that is deleted for both takes along the album that was still going out, but not what is written then", async () => {
+  const chat = await directChat(anna, boris);
+  const { e2ee, apiTransport, chatActions } = anna.app;
+  const [frank, post] = [e2ee.frankEnvelope, apiTransport.post];
+  e2ee.frankEnvelope = (...envelope) => wait(100).then(() => frank(...envelope));
+  await send(anna, chat, "regretted", ...[1, 2, 3, 4].map(() => item(anna, "photo", PHOTO)));
+  await reaches(anna, chat, "regretted", { status: "sent" });
+  // Meanwhile the next photo comes to wait behind the deletion.
+  apiTransport.post = (...request) => post(...request).finally(() => wait(100));
+  const deleted = chatActions.deleteChat(chat, "forBoth");
+  await anna.write(chat, "after");
+  await deleted;
+  const phases = () => Object.values(anna.app.useSendQueueStore.getState().items).map(({ phase }) => phase);
+  await soon(() => expect(phases().filter((phase) => phase !== "failed")).toEqual([]));
+  await expectBodies(chat, ["after"], anna, boris);
 });
 
 it("what is sent to a new contact while offline waits in the thread, and arrives after a restart", async () => {

@@ -63,6 +63,7 @@ describe("a deleted history that is not erased yet", () => {
     ["getMessagesBefore", "chat", 999, 0, 9],
     ["getMessagesAfter", "chat", 0, 0, 9],
     ["getQueuedMessages"],
+    ["getSendingMessages", "chat"],
     ["staleSendingTextMessageIds", "me"],
     ["sendingMediaWithoutRow"],
     ["moveToChat", "chat", "other"],
