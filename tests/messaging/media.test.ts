@@ -1,4 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
+import { buildThreadItems } from "../../src/chatdata/thread/threadItems";
+import { isMessageItem, itemMessages } from "../../src/chatdata/thread/threadLookup";
 import { encodeMediaEnvelope } from "../../src/content/envelope/encode";
 import type { MediaDescriptor } from "../../src/content/envelope/payloads";
 import type { MediaBatchItem } from "../../src/media/queue/sendBatch";
@@ -132,6 +134,28 @@ it("an album goes out whole, though the app is closed as soon as its first photo
   });
   anna = await relaunch(backend, anna);
   await expectBodies(chat, ["triplets", "", ""], anna, boris);
+});
+
+it("photos that come long after the rest of their album stand below what was written meanwhile", async () => {
+  const chat = await directChat(anna, boris);
+  const { frankEnvelope } = anna.app.e2ee;
+  vi.spyOn(anna.app.e2ee, "frankEnvelope")
+    .mockReturnValue(new Promise(() => {}))
+    .mockImplementationOnce(frankEnvelope)
+    .mockImplementationOnce(frankEnvelope);
+  await send(anna, chat, "album", ...[1, 2, 3, 4].map(() => item(anna, "photo", PHOTO)));
+  await expectBodies(chat, ["album", ""], boris);
+  anna.kill();
+  await backend.shiftClock(2 * 60_000);
+  await boris.write(chat, "lovely");
+  anna = await relaunch(backend, anna);
+  await expectBodies(chat, ["album", "", "lovely", "", ""], anna, boris);
+  for (const phone of [anna, boris]) {
+    const rows = buildThreadItems(await phone.messages(chat))
+      .filter(isMessageItem)
+      .reverse();
+    expect(rows.map((row) => itemMessages(row).length)).toEqual([2, 1, 2]);
+  }
 });
 
 it("an album brings its whole caption and its reply, though its first and its last photo cannot be sent", async () => {
