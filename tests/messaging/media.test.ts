@@ -1,7 +1,10 @@
 import { beforeEach, expect, it, vi } from "vitest";
+import { buildThreadItems } from "../../src/chatdata/thread/threadItems";
+import { isMessageItem, itemMessages } from "../../src/chatdata/thread/threadLookup";
 import { encodeMediaEnvelope } from "../../src/content/envelope/encode";
 import type { MediaDescriptor } from "../../src/content/envelope/payloads";
 import type { MediaBatchItem } from "../../src/media/queue/sendBatch";
+import { wait } from "../../src/platform/clock";
 import {
   backendForMessengers,
   befriend,
@@ -133,6 +136,28 @@ it("an album goes out whole, though the app is closed as soon as its first photo
   await expectBodies(chat, ["triplets", "", ""], anna, boris);
 });
 
+it("photos that come long after the rest of their album stand below what was written meanwhile", async () => {
+  const chat = await directChat(anna, boris);
+  const { frankEnvelope } = anna.app.e2ee;
+  vi.spyOn(anna.app.e2ee, "frankEnvelope")
+    .mockReturnValue(new Promise(() => {}))
+    .mockImplementationOnce(frankEnvelope)
+    .mockImplementationOnce(frankEnvelope);
+  await send(anna, chat, "album", ...[1, 2, 3, 4].map(() => item(anna, "photo", PHOTO)));
+  await expectBodies(chat, ["album", ""], boris);
+  anna.kill();
+  await backend.shiftClock(2 * 60_000);
+  await boris.write(chat, "lovely");
+  anna = await relaunch(backend, anna);
+  await expectBodies(chat, ["album", "", "lovely", "", ""], anna, boris);
+  for (const phone of [anna, boris]) {
+    const rows = buildThreadItems(await phone.messages(chat))
+      .filter(isMessageItem)
+      .reverse();
+    expect(rows.map((row) => itemMessages(row).length)).toEqual([2, 1, 2]);
+  }
+});
+
 it("an album brings its whole caption and its reply, though its first and its last photo cannot be sent", async () => {
   const chat = await directChat(anna, boris);
   const [broken, fine] = [() => item(anna, "photo", "no picture"), () => item(anna, "photo", PHOTO)];
@@ -211,6 +236,23 @@ it("a chat that is deleted during an upload does not come back", async () => {
   await soon(() => expect(queued()).toMatchObject([{ phase: "failed" }]));
   await anna.app.catchUp("manual");
   expect(anna.conversation(chat)).toBeUndefined();
+});
+
+it("a chat that is deleted for both takes along the album that was still going out, but not what is written then", async () => {
+  const chat = await directChat(anna, boris);
+  const { e2ee, apiTransport, chatActions } = anna.app;
+  const [frank, post] = [e2ee.frankEnvelope, apiTransport.post];
+  e2ee.frankEnvelope = (...envelope) => wait(100).then(() => frank(...envelope));
+  await send(anna, chat, "regretted", ...[1, 2, 3, 4].map(() => item(anna, "photo", PHOTO)));
+  await reaches(anna, chat, "regretted", { status: "sent" });
+  // Meanwhile the next photo comes to wait behind the deletion.
+  apiTransport.post = (...request) => post(...request).finally(() => wait(100));
+  const deleted = chatActions.deleteChat(chat, "forBoth");
+  await anna.write(chat, "after");
+  await deleted;
+  const phases = () => Object.values(anna.app.useSendQueueStore.getState().items).map(({ phase }) => phase);
+  await soon(() => expect(phases().filter((phase) => phase !== "failed")).toEqual([]));
+  await expectBodies(chat, ["after"], anna, boris);
 });
 
 it("what is sent to a new contact while offline waits in the thread, and arrives after a restart", async () => {

@@ -38,6 +38,13 @@ describe("the rows of a thread", () => {
     ["photos mixed with a video", [photo, photo, video], "day (0 1 2)"],
     ["an album with a hole", [photo, { ...photo, deleted: true }, photo, photo], "day (0 1 2..3)"],
     ["an album that somebody wrote into", [photo, { senderId: "boris" }, photo, photo], "day (0..3) (1)"],
+    ["an album that goes on late", [photo, {}, { ...photo, sentAt: NOON + 61_000 }], "day (0 1 2)"],
+    ["a late album with nothing between", [photo, { ...photo, sentAt: NOON + 61_000 }], "day (0..1)"],
+    [
+      "an album whose rest is still unsent",
+      [photo, { ...photo, status: "sending" }, { ...photo, status: "sending" }, { sentAt: NOON + 61_000 }],
+      "day (0 3 1..2)",
+    ],
     ["a peer who reuses the group id", [photo, { ...photo, senderId: "boris" }], "day (0) (1)"],
     ["a message that was overtaken on its way", [{ status: "sending" }, { sentAt: NEXT_DAY }], "day (1 0)"],
     ["an album across midnight", [photo, photo, { ...text, sentAt: NEXT_DAY }], "day (0..1) day (2)"],

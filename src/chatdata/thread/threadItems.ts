@@ -5,6 +5,9 @@ import { messageMediaKind } from "../previews/messagePreview";
 export const UNREAD_DIVIDER_KEY = "unread-divider";
 export const MAX_COLLAGE = 10;
 
+/** After a longer pause, photos would join their album out of sight, far above what was written meanwhile. */
+const SERIES_PAUSE_MS = 60_000;
+
 /** Oldest first, never empty. */
 export type MessageRun = [ChatMessage, ...ChatMessage[]];
 
@@ -27,6 +30,7 @@ export type ThreadItem =
 interface Group extends Pick<BubbleFlags, "nextSentAt"> {
   messages: MessageRun;
   day: string;
+  lastSentAt: number;
 }
 
 /** The rows of a window, newest first: the list is drawn from the bottom up. */
@@ -98,10 +102,15 @@ function seriesOf(messages: readonly ChatMessage[], dayOf: (sentAt: number) => s
     latest = Math.max(latest, message.sentAt);
     const day = dayOf(latest);
     const current = lastOfId.get(message.groupId);
-    if (current?.day === day && isSameSeries(current.messages[0], message)) {
+    if (
+      current?.day === day &&
+      isSameSeries(current.messages[0], message) &&
+      (current === series.at(-1) || latest - current.lastSentAt <= SERIES_PAUSE_MS)
+    ) {
       current.messages.push(message);
+      current.lastSentAt = latest;
     } else {
-      const begun: Group = { messages: [message], day };
+      const begun: Group = { messages: [message], day, lastSentAt: latest };
       const above = series.at(-1);
       if (above) above.nextSentAt = message.sentAt;
       series.push(begun);

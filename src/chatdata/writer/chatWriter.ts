@@ -314,7 +314,7 @@ export function createChatWriter(deps: ChatWriterDeps) {
     async removeSeen(conversationId: string, seenUpTo?: number) {
       await write(
         "removeSeen",
-        (context) => conversations.removeSeen(context, conversationId, seenUpTo),
+        (context) => conversations.removeUpTo(context, conversationId, seenUpTo),
         (trimmed) => announceRemoval(conversationId, trimmed),
       );
     },

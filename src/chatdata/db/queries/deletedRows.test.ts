@@ -65,6 +65,7 @@ describe("a deleted history that is not erased yet", () => {
     ["getMessagesAfter", "chat", 0, 0, 9],
     ["sentBetween", "chat", 0, 999],
     ["getQueuedMessages"],
+    ["getSendingMessages", "chat"],
     ["staleSendingTextMessageIds", "me"],
     ["sendingMediaWithoutRow"],
     ["moveToChat", "chat", "other"],

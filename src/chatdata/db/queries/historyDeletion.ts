@@ -77,16 +77,6 @@ export function historyDeletionQueries(sql: Sql, onMarked?: () => void) {
 
     noteDeletedAt: (id: string, time: number) => keyValueQueries(sql).setKv(DELETED_AT + id, String(time)),
 
-    /** From then on a cut does not spare the messages up to the time that were on their way. */
-    giveUpSending: (id: string, time: number) =>
-      sql.atomically(async (tx) => {
-        await tx.run("DELETE FROM outgoing_media WHERE conversation_id = ?", [id]);
-        await tx.run(
-          `UPDATE messages SET status = 'failed' WHERE status = 'sending' AND +conversation_id = ?1 AND sent_at <= ?2`,
-          [id, time],
-        );
-      }),
-
     async hasMessagesAfter(id: string, time: number) {
       return (
         (await sql.number(`SELECT 1 FROM ${KEPT_LATER} AND kind != 'system' LIMIT 1`, [id, time])) !== null

@@ -132,6 +132,9 @@ export function messageReads(sql: Sql) {
 
     getQueuedMessages: () => all(`status = 'queued' AND ${KEPT} ${OLDEST_FIRST}`),
 
+    getSendingMessages: (conversationId: string) =>
+      all(`status = 'sending' AND +conversation_id = ? AND ${KEPT}`, [conversationId]),
+
     /** Media messages are left out: their queue outlives the process. */
     staleSendingTextMessageIds: (myUserId: string) =>
       sql.all(

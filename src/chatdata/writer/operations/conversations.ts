@@ -136,13 +136,7 @@ export async function removeConversation(
   return removeUpTo(context, id, asOf);
 }
 
-/** The user does not want to send any more what was on its way when the chat was deleted. */
-export async function removeSeen(context: WriteContext, id: string, seenUpTo?: number) {
-  if (seenUpTo !== undefined) await context.db.giveUpSending(id, seenUpTo);
-  return removeUpTo(context, id, seenUpTo);
-}
-
-async function removeUpTo(
+export async function removeUpTo(
   context: WriteContext,
   id: string,
   asOf: number | undefined,

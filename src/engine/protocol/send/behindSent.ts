@@ -1,3 +1,4 @@
+import type { ChatMessage } from "../../../chatdata/model/message";
 import { quietly } from "../../../foundation/async/quietly";
 import { withDeadline } from "../../../foundation/async/withDeadline";
 import { currentStay } from "../../../session/account/stay";
@@ -19,11 +20,19 @@ export async function behindSent(
   run: () => Promise<unknown>,
 ): Promise<void> {
   const { sending } = period.outbox;
+  const unsent = quietly(period.writer.enqueue("readSending", (db) => db.getSendingMessages(conversationId)));
   const done = currentStay()
     .within(whenSent(period, sending.get(conversationId)))
-    .then(run);
+    .then(run)
+    .then(async () => giveUp(period, (await unsent) ?? []));
   void inLine(sending, conversationId, () => quietly(done));
   await done;
+}
+
+/** The photos of an album join the line one by one, so of what was there before, some may still wait behind this work. */
+async function giveUp({ outbox, writer }: Period, messages: readonly ChatMessage[]): Promise<void> {
+  for (const { msgId } of messages) outbox.cancelledSends.add(msgId);
+  await Promise.all(messages.map((message) => quietly(writer.removeMessage(message))));
 }
 
 async function whenSent({ hub }: Period, ahead: Promise<unknown> | undefined): Promise<void> {
