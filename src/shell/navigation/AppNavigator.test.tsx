@@ -118,6 +118,13 @@ describe("the stage", () => {
   });
 });
 
+it("hides the tabs that were left, where the Tab key would still find their buttons", async () => {
+  await start();
+  for (const name of ["Контакты", "Звонки", "Настройки"]) await press(name);
+  const areVisible = screen.getAllByTestId("screen").map((tab) => tab.checkVisibility());
+  expect(areVisible).toEqual([false, false, false, true]);
+});
+
 it("goes on with a number whose check was under way when the app was closed", async () => {
   await setActiveAccount("anna");
   const sent = { codeType: { type: "sentCodeTypeSms", length: 6 } };
