@@ -16,7 +16,7 @@ export function NavigationContainer<Routes extends object = ReactNavigation.Root
   ref,
   ...props
 }: Props<Routes>) {
-  // Before the first tab is drawn. Without it, those that were left only lie beneath, where the Tab key finds them.
+  // Hides the tabs that were left. Otherwise they only lie beneath, where the Tab key still finds their buttons.
   useState(() => enableScreens());
   const navigator = useRef<NavigationContainerRef<Routes>>(null);
   const setNavigator = useMemo(() => joinRefs(navigator, ref), [ref]);

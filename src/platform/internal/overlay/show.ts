@@ -5,7 +5,7 @@ import { mountOverlay } from "./Overlay";
 import { type DialogRequest, dialogsInTurn, dismissDialog, putDialogsAway, useOverlay } from "./state";
 
 export const SHORT_TOAST_MS = 2000;
-/** Afterwards the text is in the way of whoever reads the page to its end, and outlives a sign-out. */
+/** A text that stayed would be read again at the end of each page, and a message's would outlive a sign-out. */
 const ANNOUNCEMENT_MS = 5000;
 
 let lastId = 0;
