@@ -146,6 +146,21 @@ test("jumps land, near and far, and say again what is visible", async ({ page })
   await expect.poll(async () => Math.abs((await centerOf(divider)).y - HEIGHT / 10)).toBeLessThan(25);
 });
 
+test("a jump to a text taller than the screen lands at its beginning", async ({ page }) => {
+  const { harness } = await open(page);
+  for (const index of [1990, 500]) {
+    await harness.evaluate((h, index) => {
+      h.lengthen(index);
+      h.showWindow(0, 2000);
+      return h.jumpTo(index);
+    }, index);
+    await restingBottom(row(page, index));
+    const { y, height } = (await row(page, index).boundingBox())!;
+    expect(height).toBeGreaterThan(HEIGHT);
+    expect(Math.abs(y)).toBeLessThanOrEqual(1);
+  }
+});
+
 test("a jump from old messages to the latest does not glide through the rows between", async ({ page }) => {
   const { harness } = await open(page);
   await harness.evaluate((h) => {

@@ -123,11 +123,9 @@ async function scrollToRow(
   const top = state?.positionByKey(key);
   const isNear =
     !!state && top !== undefined && Math.abs(top - state.scroll) <= MAX_GLIDE_DISTANCE * state.scrollLength;
-  await list.current?.scrollToKey({
-    key,
-    viewPosition: 1 - viewPosition,
-    animated: isNear && !isRetry,
-  });
+  // For a key too, the list knows the fallback of an index, which is for a row that is taller than the screen.
+  const target = { key, viewPosition: 1 - viewPosition, viewPositionFallback: "start" };
+  await list.current?.scrollToKey({ ...target, animated: isNear && !isRetry });
 }
 
 function rowsOnScreen(state: LegendListState): ThreadItem[] {
