@@ -161,6 +161,21 @@ test("a jump to a text taller than the screen lands at its beginning", async ({ 
   }
 });
 
+test("only the reader moves the place from which a search goes on", async ({ page }) => {
+  const { harness, heard } = await open(page);
+  await harness.evaluate(async (h) => {
+    h.set({ onAnchorChange: (sentAt) => h.heard.push(`place ${sentAt}`) });
+    h.showWindow(0, 60);
+    await h.jumpTo(30);
+    h.lengthen(28);
+    h.showWindow(0, 60);
+  });
+  await expect.poll(() => harness.evaluate((h) => h.visible.keys.join())).not.toContain(":m29");
+  expect(await heard()).toEqual([]);
+
+  await wheelUntil(page, async () => (await heard()).map((what) => what.slice(0, 5)), "place", 300);
+});
+
 test("a jump from old messages to the latest does not glide through the rows between", async ({ page }) => {
   const { harness } = await open(page);
   await harness.evaluate((h) => {

@@ -36,7 +36,7 @@ export interface MessageListProps {
   scrollToLatestKey?: unknown;
   /** The `addrKey` of the message to highlight. */
   highlightKey?: string;
-  /** The time of the message in the middle of the screen. */
+  /** The time of the message in the middle of the screen, whenever the reader has scrolled there. */
   onAnchorChange?(sentAt: number | null): void;
   /** The rows on screen, newest first, dividers included. */
   onVisibleChange?(items: ThreadItem[]): void;

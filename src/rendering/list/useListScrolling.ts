@@ -30,12 +30,13 @@ export function useListScrolling(
   // its end. The list hears of the pull after its new height, and takes it for the reader's wish.
   const end = useRef({ isKept: false, listHeight: 0 });
   const [endToReturnTo, returnToEnd] = useState<object>();
+  const isReadersPlace = useRef(false);
 
   const [visibleRows] = useState(() =>
     createVisibleRows({
       rowsOnScreen: () => (list.current ? rowsOnScreen(list.current.getState()) : []),
       onVisibleChange: (visible) => latest.current.onVisibleChange?.(visible),
-      onAnchorChange: (sentAt) => latest.current.onAnchorChange?.(sentAt),
+      onAnchorChange: (sentAt) => isReadersPlace.current && latest.current.onAnchorChange?.(sentAt),
     }),
   );
   const [scroller] = useState(() =>
@@ -51,7 +52,10 @@ export function useListScrolling(
   useImperativeHandle(
     props.ref,
     () => ({
-      scrollToMessage: scroller.scrollToMessage,
+      scrollToMessage(...target) {
+        isReadersPlace.current = false;
+        return scroller.scrollToMessage(...target);
+      },
       isAtEnd: () =>
         !latest.current.detached && !!list.current?.getState().isWithinMaintainScrollAtEndThreshold,
     }),
@@ -83,8 +87,13 @@ export function useListScrolling(
     if (props.detached && nearsEnd && !scroller.isBusy()) props.onStartReached?.();
   }
 
-  function scrollToLatest() {
+  function yieldToReader() {
+    isReadersPlace.current = true;
     scroller.giveWay();
+  }
+
+  function scrollToLatest() {
+    yieldToReader();
     const state = list.current?.getState();
     const isNear = !!state && heightsFromEnd(state) <= MAX_GLIDE_DISTANCE;
     // While the list does not follow its end, an older page that arrives during a glide would leave it short of there.
@@ -95,7 +104,7 @@ export function useListScrolling(
   useOnNextFrame(endToReturnTo, () => void list.current?.scrollToEnd({ animated: false }));
   useOnNextFrame(props.scrollToLatestKey, scrollToLatest);
 
-  return { scrolledAway, noteMove, noteLayout, noteScroll, scrollToLatest, yieldToReader: scroller.giveWay };
+  return { scrolledAway, noteMove, noteLayout, noteScroll, scrollToLatest, yieldToReader };
 }
 
 /** Runs when the value has changed and the list has laid out what came with it. Not for the first value. */
