@@ -176,6 +176,24 @@ test("only the reader moves the place from which a search goes on", async ({ pag
   await wheelUntil(page, async () => (await heard()).map((what) => what.slice(0, 5)), "place", 300);
 });
 
+test("after a jump to what came meanwhile the list follows its end, if all of that fits", async ({
+  page,
+}) => {
+  const { harness } = await open(page);
+  await page.setViewportSize({ width: 390, height: 750 });
+  await harness.evaluate((h) => h.showWindow(0, 60));
+  await expectRestAtBottom(page, 59, 750);
+  await harness.evaluate((h) => {
+    h.showWindow(0, 68, { unreadAnchor: { senderId: "boris", msgId: "m60" } });
+    const settled = h.jumpTo(60, { viewPosition: 0.9, withUnreadDivider: true, orEnd: true });
+    h.showWindow(0, 69);
+    return settled;
+  });
+  await expectRestAtBottom(page, 68, 750);
+  await harness.evaluate((h) => h.showWindow(0, 71));
+  await expectRestAtBottom(page, 70, 750);
+});
+
 test("a jump from old messages to the latest does not glide through the rows between", async ({ page }) => {
   const { harness } = await open(page);
   await harness.evaluate((h) => {

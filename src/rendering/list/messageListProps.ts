@@ -8,6 +8,8 @@ export interface ScrollToMessageOptions {
   viewPosition?: number;
   /** Puts the unread divider there instead, when it stands right above the message. */
   withUnreadDivider?: boolean;
+  /** Goes on to the end, and follows it from there, when that leaves the message on screen. */
+  orEnd?: boolean;
 }
 
 export interface MessageListHandle {

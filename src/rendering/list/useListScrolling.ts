@@ -5,7 +5,7 @@ import { threadItemKey } from "../../chatdata/thread/threadLookup";
 import type { NativeScrollEvent } from "../../foundation/trackedToolkit";
 import { useLatest } from "../../foundation/useLatest";
 import { onFrame } from "../../platform/clock";
-import { isRowOnScreen, type ListRef } from "./listGeometry";
+import { isRowOnScreen, type ListRef, rowFrame } from "./listGeometry";
 import type { MessageListProps } from "./messageListProps";
 import { createMessageScroller } from "./messageScroller";
 import { createVisibleRows } from "./visibleRows";
@@ -44,6 +44,7 @@ export function useListScrolling(
       items: () => latest.current.items,
       scrollToRow: (key, viewPosition, isRetry) => scrollToRow(list, key, viewPosition, isRetry),
       hasArrived: (key) => !!list.current && isRowOnScreen(list.current.getState(), key),
+      goOnToEnd: (key) => goOnToEnd(list, key),
       // The owner forgets what is visible when a jump starts, and a jump may end where it began.
       onSettled: () => visibleRows.look({ reportUnchanged: true }),
     }),
@@ -135,6 +136,12 @@ async function scrollToRow(
   // For a key too, the list knows the fallback of an index, which is for a row that is taller than the screen.
   const target = { key, viewPosition: 1 - viewPosition, viewPositionFallback: "start" };
   await list.current?.scrollToKey({ ...target, animated: isNear && !isRetry });
+}
+
+function goOnToEnd(list: ListRef, key: string): void {
+  const state = list.current?.getState();
+  const frame = state && rowFrame(state, key);
+  if (frame && state.contentLength - frame.y <= state.scrollLength) void list.current?.scrollToEnd();
 }
 
 function rowsOnScreen(state: LegendListState): ThreadItem[] {
