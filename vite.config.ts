@@ -13,6 +13,7 @@ export const packages = [
   "react-dom/client",
   "react-native-web",
   "react-native-safe-area-context",
+  "react-native-screens",
   "react-native-svg",
   "@react-navigation/native",
   "@react-navigation/stack",

@@ -6,6 +6,7 @@ import {
   chats,
   incoming,
   receive,
+  send,
   storeHistory,
   withFreshHistory,
 } from "../../tests/support/chatHistory";
@@ -264,6 +265,31 @@ describe("the conversation on screen", () => {
     before = draws();
     fireEvent.change(screen.getByRole("textbox", { name: "Поиск в чате" }), { target: { value: "te" } });
     expect(draws()).toBe(before);
+  });
+
+  it("tells a screen reader once what has come and what was not sent, and nothing of the history", async () => {
+    await storeHistory(80);
+    await chats().markReadUpTo("chat", 500);
+    const { navigation } = await open();
+    await act(() => chats().loadOlderMessages("chat"));
+    await act(() => receive(incoming(501), incoming(502)));
+    await act(() => send("mine", 503));
+    await act(() => receive(incoming(504, { msgId: "s504" })));
+    await act(() => chatWriter.setStatus({ msgId: "mine", status: "failed" }));
+    const opened = { conversationId: "chat", serverId: "s504", msgId: "m504", kind: "text" } as const;
+    await act(() => chatWriter.applyRetroDecrypt({ ...opened, body: "text 504" }));
+    const endCall = coverScreens();
+    await act(() => receive(incoming(505)));
+    act(endCall);
+    act(() => navigation.setParams({ focusMessage: { ...annas(1), sentAt: 1 } }));
+    await waitFor(() => expect(list().detached).toBe(true));
+    await act(() => receive(incoming(506)));
+    expect(testPlatform.announcements).toEqual([
+      "Anna: text 502",
+      "Не отправлено: mine",
+      "Anna: text 504",
+      "Anna: text 506",
+    ]);
   });
 
   it("offers the relation's next step in place of the composer", async () => {

@@ -20,6 +20,7 @@ import { ChatMenu } from "./header/ChatMenu";
 import { ThreadHeader } from "./header/ThreadHeader";
 import { useJumps } from "./reading/useJumps";
 import { useReadTracking } from "./reading/useReadTracking";
+import { useSpokenNews } from "./reading/useSpokenNews";
 import { useThreadSearch } from "./search/useThreadSearch";
 import { useEscapeKey } from "./sending/useEscapeKey";
 import { useOpeningDraft } from "./sending/useOpeningDraft";
@@ -44,6 +45,7 @@ function OpenThread({ meta }: { meta: ConversationMeta }) {
   const pins = usePinActions(thread);
   const keyboard = useKeyboardHeight();
   useLiveWhileFocused(thread);
+  useSpokenNews(thread);
   useOpeningDraft(meta.id, thread.draft);
   useEscapeKey(thread.draft, !selection.selected && !search.isOpen);
   useBackEnds(

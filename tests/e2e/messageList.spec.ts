@@ -146,6 +146,54 @@ test("jumps land, near and far, and say again what is visible", async ({ page })
   await expect.poll(async () => Math.abs((await centerOf(divider)).y - HEIGHT / 10)).toBeLessThan(25);
 });
 
+test("a jump to a text taller than the screen lands at its beginning", async ({ page }) => {
+  const { harness } = await open(page);
+  for (const index of [1990, 500]) {
+    await harness.evaluate((h, index) => {
+      h.lengthen(index);
+      h.showWindow(0, 2000);
+      return h.jumpTo(index);
+    }, index);
+    await restingBottom(row(page, index));
+    const { y, height } = (await row(page, index).boundingBox())!;
+    expect(height).toBeGreaterThan(HEIGHT);
+    expect(Math.abs(y)).toBeLessThanOrEqual(1);
+  }
+});
+
+test("only the reader moves the place from which a search goes on", async ({ page }) => {
+  const { harness, heard } = await open(page);
+  await harness.evaluate(async (h) => {
+    h.set({ onAnchorChange: (sentAt) => h.heard.push(`place ${sentAt}`) });
+    h.showWindow(0, 60);
+    await h.jumpTo(30);
+    h.lengthen(28);
+    h.showWindow(0, 60);
+  });
+  await expect.poll(() => harness.evaluate((h) => h.visible.keys.join())).not.toContain(":m29");
+  expect(await heard()).toEqual([]);
+
+  await wheelUntil(page, async () => (await heard()).map((what) => what.slice(0, 5)), "place", 300);
+});
+
+test("after a jump to what came meanwhile the list follows its end, if all of that fits", async ({
+  page,
+}) => {
+  const { harness } = await open(page);
+  await page.setViewportSize({ width: 390, height: 750 });
+  await harness.evaluate((h) => h.showWindow(0, 60));
+  await expectRestAtBottom(page, 59, 750);
+  await harness.evaluate((h) => {
+    h.showWindow(0, 68, { unreadAnchor: { senderId: "boris", msgId: "m60" } });
+    const settled = h.jumpTo(60, { viewPosition: 0.9, withUnreadDivider: true, orEnd: true });
+    h.showWindow(0, 69);
+    return settled;
+  });
+  await expectRestAtBottom(page, 68, 750);
+  await harness.evaluate((h) => h.showWindow(0, 71));
+  await expectRestAtBottom(page, 70, 750);
+});
+
 test("a jump from old messages to the latest does not glide through the rows between", async ({ page }) => {
   const { harness } = await open(page);
   await harness.evaluate((h) => {

@@ -43,9 +43,11 @@ export function IncomingCallLayout(props: IncomingCallLayoutProps) {
 
   return (
     <View style={[styles.screen, { paddingTop: top, paddingBottom: bottom }, isLow && styles.sideBySide]}>
-      <View style={styles.caller}>
+      <View accessibilityRole="alert" style={styles.caller}>
         <Text style={styles.eyebrow}>{props.eyebrow}</Text>
-        <View style={styles.halo}>{props.avatar}</View>
+        <View aria-hidden style={styles.halo}>
+          {props.avatar}
+        </View>
         <Text numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.6} style={styles.title}>
           {props.title}
         </Text>

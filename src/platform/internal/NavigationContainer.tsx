@@ -2,7 +2,8 @@ import {
   NavigationContainer as LibraryContainer,
   type NavigationContainerRef,
 } from "@react-navigation/native";
-import { type ComponentProps, type Ref, type RefCallback, useEffect, useMemo, useRef } from "react";
+import { type ComponentProps, type Ref, type RefCallback, useEffect, useMemo, useRef, useState } from "react";
+import { enableScreens } from "react-native-screens";
 import { claimBack } from "./backButton";
 
 type Props<Routes extends object> = ComponentProps<typeof LibraryContainer<Routes>>;
@@ -15,6 +16,8 @@ export function NavigationContainer<Routes extends object = ReactNavigation.Root
   ref,
   ...props
 }: Props<Routes>) {
+  // Hides the tabs that were left. Otherwise they only lie beneath, where the Tab key still finds their buttons.
+  useState(() => enableScreens());
   const navigator = useRef<NavigationContainerRef<Routes>>(null);
   const setNavigator = useMemo(() => joinRefs(navigator, ref), [ref]);
 

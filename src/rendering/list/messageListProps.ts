@@ -8,6 +8,8 @@ export interface ScrollToMessageOptions {
   viewPosition?: number;
   /** Puts the unread divider there instead, when it stands right above the message. */
   withUnreadDivider?: boolean;
+  /** Goes on to the end, and follows it from there, when that leaves the message on screen. */
+  orEnd?: boolean;
 }
 
 export interface MessageListHandle {
@@ -36,7 +38,7 @@ export interface MessageListProps {
   scrollToLatestKey?: unknown;
   /** The `addrKey` of the message to highlight. */
   highlightKey?: string;
-  /** The time of the message in the middle of the screen. */
+  /** The time of the message in the middle of the screen, whenever the reader has scrolled there. */
   onAnchorChange?(sentAt: number | null): void;
   /** The rows on screen, newest first, dividers included. */
   onVisibleChange?(items: ThreadItem[]): void;

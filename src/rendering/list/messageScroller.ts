@@ -16,6 +16,8 @@ export interface ScrollerHost {
   /** Resolves when the list has come to rest. */
   scrollToRow(key: string, viewPosition: number, isRetry: boolean): Promise<void>;
   hasArrived(key: string): boolean;
+  /** Scrolls to the end of the list if that leaves the row on screen. */
+  goOnToEnd(key: string): void;
   /** Runs before the caller goes on. */
   onSettled(): void;
 }
@@ -45,21 +47,23 @@ export function createMessageScroller(host: ScrollerHost) {
   }
 
   async function attempt(request: ScrollRequest) {
-    const key = targetKey(host.items(), request);
-    if (key === undefined) return finish(request);
+    const keys = keysOf(host.items(), request);
+    if (!keys) return finish(request);
     const isRetry = request.attempts++ > 0;
     let mayBeGliding = !isRetry;
 
     // Rows far away have only estimated heights, so the first scroll may fall short. A retry waits for the end
     // of a glide, because the browser would add what is left of that glide to the retry's jump.
     const check = (overtimeMs: number) => {
-      if (request.attempts > MAX_RETRIES || host.hasArrived(key)) return finish(request);
+      const hasArrived = host.hasArrived(keys.target);
+      if (hasArrived && request.orEnd) host.goOnToEnd(keys.message);
+      if (hasArrived || request.attempts > MAX_RETRIES) return finish(request);
       if (!mayBeGliding || overtimeMs >= MAX_OVERTIME_MS) return void attempt(request);
       cancelTimer = setTimer(() => check(overtimeMs + RETRY_MS), RETRY_MS);
     };
     cancelTimer = setTimer(() => check(0), isRetry ? RETRY_MS : SETTLE_MS);
     try {
-      await host.scrollToRow(key, request.viewPosition ?? 0.5, isRetry);
+      await host.scrollToRow(keys.target, request.viewPosition ?? 0.5, isRetry);
       mayBeGliding = false;
     } catch (error) {
       console.warn("[chat] scrollToMessage не удался:", error);
@@ -88,11 +92,11 @@ export function createMessageScroller(host: ScrollerHost) {
   };
 }
 
-function targetKey(items: readonly ThreadItem[], request: ScrollRequest): string | undefined {
+function keysOf(items: readonly ThreadItem[], request: ScrollRequest) {
   const index = threadIndexOf(items, request.senderId, request.msgId);
   const item = items[index];
   if (!item) return undefined;
-  return request.withUnreadDivider && items[index + 1]?.type === "unread"
-    ? UNREAD_DIVIDER_KEY
-    : threadItemKey(item);
+  const message = threadItemKey(item);
+  const toDivider = request.withUnreadDivider && items[index + 1]?.type === "unread";
+  return { message, target: toDivider ? UNREAD_DIVIDER_KEY : message };
 }

@@ -22,6 +22,7 @@ describe("scrolling to a message", () => {
       items: () => items,
       scrollToRow,
       hasArrived: () => true,
+      goOnToEnd: vi.fn(),
       onSettled: vi.fn(),
       ...overrides,
     };

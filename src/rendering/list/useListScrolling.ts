@@ -5,7 +5,7 @@ import { threadItemKey } from "../../chatdata/thread/threadLookup";
 import type { NativeScrollEvent } from "../../foundation/trackedToolkit";
 import { useLatest } from "../../foundation/useLatest";
 import { onFrame } from "../../platform/clock";
-import { isRowOnScreen, type ListRef } from "./listGeometry";
+import { isRowOnScreen, type ListRef, rowFrame } from "./listGeometry";
 import type { MessageListProps } from "./messageListProps";
 import { createMessageScroller } from "./messageScroller";
 import { createVisibleRows } from "./visibleRows";
@@ -30,12 +30,13 @@ export function useListScrolling(
   // its end. The list hears of the pull after its new height, and takes it for the reader's wish.
   const end = useRef({ isKept: false, listHeight: 0 });
   const [endToReturnTo, returnToEnd] = useState<object>();
+  const isReadersPlace = useRef(false);
 
   const [visibleRows] = useState(() =>
     createVisibleRows({
       rowsOnScreen: () => (list.current ? rowsOnScreen(list.current.getState()) : []),
       onVisibleChange: (visible) => latest.current.onVisibleChange?.(visible),
-      onAnchorChange: (sentAt) => latest.current.onAnchorChange?.(sentAt),
+      onAnchorChange: (sentAt) => isReadersPlace.current && latest.current.onAnchorChange?.(sentAt),
     }),
   );
   const [scroller] = useState(() =>
@@ -43,6 +44,7 @@ export function useListScrolling(
       items: () => latest.current.items,
       scrollToRow: (key, viewPosition, isRetry) => scrollToRow(list, key, viewPosition, isRetry),
       hasArrived: (key) => !!list.current && isRowOnScreen(list.current.getState(), key),
+      goOnToEnd: (key) => goOnToEnd(list, key),
       // The owner forgets what is visible when a jump starts, and a jump may end where it began.
       onSettled: () => visibleRows.look({ reportUnchanged: true }),
     }),
@@ -51,7 +53,10 @@ export function useListScrolling(
   useImperativeHandle(
     props.ref,
     () => ({
-      scrollToMessage: scroller.scrollToMessage,
+      scrollToMessage(...target) {
+        isReadersPlace.current = false;
+        return scroller.scrollToMessage(...target);
+      },
       isAtEnd: () =>
         !latest.current.detached && !!list.current?.getState().isWithinMaintainScrollAtEndThreshold,
     }),
@@ -83,8 +88,13 @@ export function useListScrolling(
     if (props.detached && nearsEnd && !scroller.isBusy()) props.onStartReached?.();
   }
 
-  function scrollToLatest() {
+  function yieldToReader() {
+    isReadersPlace.current = true;
     scroller.giveWay();
+  }
+
+  function scrollToLatest() {
+    yieldToReader();
     const state = list.current?.getState();
     const isNear = !!state && heightsFromEnd(state) <= MAX_GLIDE_DISTANCE;
     // While the list does not follow its end, an older page that arrives during a glide would leave it short of there.
@@ -95,7 +105,7 @@ export function useListScrolling(
   useOnNextFrame(endToReturnTo, () => void list.current?.scrollToEnd({ animated: false }));
   useOnNextFrame(props.scrollToLatestKey, scrollToLatest);
 
-  return { scrolledAway, noteMove, noteLayout, noteScroll, scrollToLatest, yieldToReader: scroller.giveWay };
+  return { scrolledAway, noteMove, noteLayout, noteScroll, scrollToLatest, yieldToReader };
 }
 
 /** Runs when the value has changed and the list has laid out what came with it. Not for the first value. */
@@ -123,11 +133,15 @@ async function scrollToRow(
   const top = state?.positionByKey(key);
   const isNear =
     !!state && top !== undefined && Math.abs(top - state.scroll) <= MAX_GLIDE_DISTANCE * state.scrollLength;
-  await list.current?.scrollToKey({
-    key,
-    viewPosition: 1 - viewPosition,
-    animated: isNear && !isRetry,
-  });
+  // For a key too, the list knows the fallback of an index, which is for a row that is taller than the screen.
+  const target = { key, viewPosition: 1 - viewPosition, viewPositionFallback: "start" };
+  await list.current?.scrollToKey({ ...target, animated: isNear && !isRetry });
+}
+
+function goOnToEnd(list: ListRef, key: string): void {
+  const state = list.current?.getState();
+  const frame = state && rowFrame(state, key);
+  if (frame && state.contentLength - frame.y <= state.scrollLength) void list.current?.scrollToEnd();
 }
 
 function rowsOnScreen(state: LegendListState): ThreadItem[] {

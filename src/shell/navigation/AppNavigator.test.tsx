@@ -118,6 +118,23 @@ describe("the stage", () => {
   });
 });
 
+it("hides the tabs that were left, where the Tab key would still find their buttons", async () => {
+  await start();
+  for (const name of ["Контакты", "Звонки", "Настройки"]) await press(name);
+  const areVisible = screen.getAllByTestId("screen").map((tab) => tab.checkVisibility());
+  expect(areVisible).toEqual([false, false, false, true]);
+});
+
+it("tells a screen reader which page has come to the front, and whose chat it is", async () => {
+  await start();
+  await press("Настройки");
+  await settle(() => openRoute("Profile"));
+  await settle(() => openRoute("ChatThread", { conversationId: "c", title: "Boris" }));
+  await settle(() => navigationRef.setParams({ startSearch: true }));
+  await settle(testPlatform.back);
+  expect(testPlatform.announcements).toEqual(["Чаты", "Настройки", "Профиль", "Boris", "Профиль"]);
+});
+
 it("goes on with a number whose check was under way when the app was closed", async () => {
   await setActiveAccount("anna");
   const sent = { codeType: { type: "sentCodeTypeSms", length: 6 } };

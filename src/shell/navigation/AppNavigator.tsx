@@ -9,6 +9,7 @@ import { useNavigationBarColor } from "./effects/useNavigationBarColor";
 import { usePendingNavigation } from "./effects/usePendingNavigation";
 import { usePhoneAttempt } from "./effects/usePhoneAttempt";
 import { useQuestions } from "./effects/useQuestions";
+import { useSpokenTitle } from "./effects/useSpokenTitle";
 import { useWelcomeOnce } from "./effects/useWelcomeOnce";
 import { currentRoute, navigationRef } from "./navigationRef";
 import { navigationThemeFor } from "./navigationTheme";
@@ -22,21 +23,22 @@ export function AppNavigator() {
   const stage = useAppStage();
   const canShow = useHasRestoredState();
   const [isReady, setReady] = useState(false);
-  const [routeName, setRouteName] = useState<string>();
+  const [route, setRoute] = useState<ReturnType<typeof currentRoute>>();
   // The container also goes between a sign-in and the directory's hydration; the next one reports anew.
   if (isReady && !canShow) setReady(false);
 
   const isInMain = isReady && stage === "main";
-  useNavigationBarColor(routeName);
+  useNavigationBarColor(route?.name);
+  useSpokenTitle(route?.key);
   usePendingNavigation(isInMain);
   useWelcomeOnce(isInMain);
   usePhoneAttempt(isInMain);
   useQuestions(isInMain);
 
   function noteRoute() {
-    const name = currentRoute()?.name;
-    setRouteName(name);
-    trackScreen(name ?? "unknown");
+    const current = currentRoute();
+    setRoute(current);
+    trackScreen(current?.name ?? "unknown");
   }
 
   function onReady() {

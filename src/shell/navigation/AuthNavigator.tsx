@@ -1,3 +1,4 @@
+import { t } from "../../foundation/i18n/translate";
 import { createStackNavigator } from "../../platform/navigation";
 import type { AuthRoutes } from "../../routes/routes";
 import { isTabletDevice } from "../../session/device/deviceId";
@@ -19,7 +20,12 @@ export function AuthNavigator() {
       screenLayout={guardedScreen}
     >
       {entriesOf(AUTH_ROUTES).map(([name, entry]) => (
-        <Stack.Screen key={name} name={name} component={entry.screen} />
+        <Stack.Screen
+          key={name}
+          name={name}
+          options={{ title: entry.title && t(entry.title) }}
+          component={entry.screen}
+        />
       ))}
     </Stack.Navigator>
   );

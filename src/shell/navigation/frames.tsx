@@ -45,10 +45,10 @@ function framesFor(colors: ThemeColors, margin: number, statusBarHeight: number)
     root: { ...bare, animation: "none" },
     bare,
     header,
-    untitledHeader: { ...header, title: "" },
+    untitledHeader: { ...header, headerTitle: () => null },
     headerOverHero: {
       ...header,
-      title: "",
+      headerTitle: () => null,
       headerTransparent: true,
       headerStyle: { height },
       headerTintColor: colors.onHero,

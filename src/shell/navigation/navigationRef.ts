@@ -5,7 +5,7 @@ import type { MainRoutes, RootRoutes, TabRoutes } from "../../routes/routes";
 export const navigationRef = createNavigationContainerRef<RootRoutes>();
 
 /** The innermost route in sight: a tab, rather than "Main". */
-export function currentRoute(): { name: string; params?: object } | undefined {
+export function currentRoute(): { key: string; name: string; params?: object } | undefined {
   return navigationRef.isReady() ? navigationRef.getCurrentRoute() : undefined;
 }
 

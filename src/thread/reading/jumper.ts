@@ -60,11 +60,14 @@ export function createJumper({ conversationId, tracker, list, onHighlight, onFir
       if (isLatest()) await list()?.scrollToMessage(address.senderId, address.msgId, scroll);
     });
 
-  async function goToFirstUnread(isLatest: () => boolean): Promise<void> {
+  async function goToFirstUnread(
+    isLatest: () => boolean,
+    scroll: ScrollToMessageOptions = UNREAD_JUMP_SCROLL,
+  ): Promise<void> {
     const first = await useChatStore.getState().firstUnreadOf(conversationId);
     if (!first || !isLatest()) return;
     onFirstUnread(first);
-    await jumpToAddress(first, { highlight: false, scroll: UNREAD_JUMP_SCROLL });
+    await jumpToAddress(first, { highlight: false, scroll });
   }
 
   return {
@@ -78,7 +81,7 @@ export function createJumper({ conversationId, tracker, list, onHighlight, onFir
       await jump(async (isLatest) => {
         // In its first frame, the list does not know yet that it stands at its end.
         await nextFrame();
-        if (list()?.isAtEnd()) await goToFirstUnread(isLatest);
+        if (list()?.isAtEnd()) await goToFirstUnread(isLatest, { ...UNREAD_JUMP_SCROLL, orEnd: true });
         else if (isLatest()) tracker.stayInPlace();
       });
     },

@@ -117,6 +117,12 @@ export function showWindow(from: number, to: number, shown?: Partial<Shown>): vo
   set({ messages: history.slice(from, to), ...shown });
 }
 
+/** Makes one of them taller than the screen, in the windows that are shown from then on. */
+export function lengthen(index: number): void {
+  const message = numbered(index);
+  history[index] = { ...message, body: message.body + "\nИ ещё строка".repeat(60) };
+}
+
 export function showText(text: RichTextValue): void {
   set({ messages: [{ ...numbered(0), ...text }] });
 }

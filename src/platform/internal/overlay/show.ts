@@ -5,10 +5,13 @@ import { mountOverlay } from "./Overlay";
 import { type DialogRequest, dialogsInTurn, dismissDialog, putDialogsAway, useOverlay } from "./state";
 
 export const SHORT_TOAST_MS = 2000;
+/** A text that stayed would be read again at the end of each page, and a message's would outlive a sign-out. */
+const ANNOUNCEMENT_MS = 5000;
 
 let lastId = 0;
 let isReady = false;
 let cancelToastTimer: (() => void) | undefined;
+let cancelAnnouncementTimer: (() => void) | undefined;
 
 export function showDialog(request: DialogRequest): void {
   mountOverlay();
@@ -32,6 +35,8 @@ export function showToast(text: string, durationMs = SHORT_TOAST_MS): void {
 
 export function announce(text: string): void {
   mountOverlay();
+  cancelAnnouncementTimer?.();
+  cancelAnnouncementTimer = setTimer(() => useOverlay.setState({ announcement: undefined }), ANNOUNCEMENT_MS);
   useOverlay.setState({ announcement: { id: ++lastId, text } });
 }
 

@@ -13,20 +13,20 @@ import { lazyScreen } from "../lazyScreen";
 import type { RouteEntry } from "./routeEntry";
 
 export const AUTH_ROUTES: Record<keyof AuthRoutes, RouteEntry> = {
-  Login: { screen: LoginScreen },
+  Login: { screen: LoginScreen, title: "auth.tabSignIn" },
   LinkThisDevice: {
     screen: lazyScreen(
       async () => (await import("../../../security/link/screens/LinkThisDeviceScreen")).LinkThisDeviceScreen,
     ),
     title: "deviceLink.thisTitle",
   },
-  SignUpCode: { screen: SignUpCodeScreen },
-  RecoveryEmail: { screen: RecoveryEmailScreen },
-  RecoveryCode: { screen: RecoveryCodeScreen },
-  RecoveryPassword: { screen: RecoveryPasswordScreen },
-  RecoveryPin: { screen: RecoveryPinScreen },
-  ExternalUsername: { screen: ExternalUsernameScreen },
-  ExternalLinkOtp: { screen: ExternalLinkOtpScreen },
-  ExternalWebAuth: { screen: ExternalWebAuthScreen },
-  Blocked: { screen: BlockedScreen },
+  SignUpCode: { screen: SignUpCodeScreen, title: "auth.confirmationTitle" },
+  RecoveryEmail: { screen: RecoveryEmailScreen, title: "auth.recovery.title" },
+  RecoveryCode: { screen: RecoveryCodeScreen, title: "auth.recovery.title" },
+  RecoveryPassword: { screen: RecoveryPasswordScreen, title: "auth.recovery.newPasswordTitle" },
+  RecoveryPin: { screen: RecoveryPinScreen, title: "auth.recovery.pinTitle" },
+  ExternalUsername: { screen: ExternalUsernameScreen, title: "auth.chooseUsername" },
+  ExternalLinkOtp: { screen: ExternalLinkOtpScreen, title: "auth.confirmationTitle" },
+  ExternalWebAuth: { screen: ExternalWebAuthScreen, title: "auth.tabSignIn" },
+  Blocked: { screen: BlockedScreen, title: "auth.blocked.title" },
 };

@@ -76,6 +76,7 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   Profile: {
     screen: lazyScreen(async () => (await import("../../../profile/ProfileScreen")).ProfileScreen),
     frame: "headerOverHero",
+    title: "profile.editTitle",
   },
   ChatThread: {
     screen: lazyScreen(async () => (await import("../../../thread/ChatThreadScreen")).ChatThreadScreen),
@@ -280,6 +281,7 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   Welcome: {
     screen: lazyScreen(async () => (await import("../../welcome/WelcomeScreen")).WelcomeScreen),
     frame: "modal",
+    title: "welcome.title",
   },
   VendorPermissions: {
     screen: lazyScreen(
@@ -288,15 +290,14 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "screens.backgroundCalls",
   },
-  // This one is small, and a ring must not wait for its script.
-  IncomingCall: { screen: IncomingCallScreen, frame: "modal", fillsWindow: true, title: "tabs.calls" },
+  // This one is small, and a ring must not wait for its script. Both say by themselves who calls.
+  IncomingCall: { screen: IncomingCallScreen, frame: "modal", fillsWindow: true },
   IncomingGroupCall: {
     screen: lazyScreen(
       async () => (await import("../../../calls/screens/IncomingGroupCallScreen")).IncomingGroupCallScreen,
     ),
     frame: "modal",
     fillsWindow: true,
-    title: "tabs.calls",
   },
   AvatarEdit: {
     screen: lazyScreen(
@@ -304,5 +305,6 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     ),
     frame: "lockedModal",
     fillsWindow: true,
+    title: "profile.photo",
   },
 };

@@ -7,6 +7,7 @@ import type { TextKey } from "../../../foundation/i18n/bundles";
  */
 export interface RouteEntry {
   screen: ComponentType & { preload?(): Promise<void> };
+  /** Stands in the header, if there is one, and is what a screen reader says when the page opens. */
   title?: TextKey;
 }
 

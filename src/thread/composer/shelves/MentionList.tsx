@@ -1,6 +1,12 @@
 import { useEffect, useRef } from "react";
 import { fontSize, makeStyles } from "../../../foundation/theme";
-import { FlatList, Text, useWindowDimensions, View } from "../../../foundation/trackedToolkit";
+import {
+  AccessibilityInfo,
+  FlatList,
+  Text,
+  useWindowDimensions,
+  View,
+} from "../../../foundation/trackedToolkit";
 import { isAtDesk } from "../../../platform/deskInput";
 import type { MentionCandidate } from "../../../rendering/mentions/mentionCandidates";
 import { UserAvatar } from "../../../uikit/UiKit";
@@ -33,6 +39,14 @@ export function MentionList({ candidates, chosenIndex, expanded, onDrag, onPick 
     if (chosenIndex === 0) list.current?.scrollToOffset({ offset: 0, animated: false });
     else list.current?.scrollToIndex({ index: chosenIndex, viewPosition: 1, animated: false });
   }, [chosenIndex]);
+
+  const chosen = isAtDesk() ? candidates[chosenIndex] : undefined;
+  const spoken = chosen && [chosen.name, chosen.userName].filter(Boolean).join(", ");
+  useEffect(() => {
+    // The focus stays in the input, so a screen reader would not say whom the Enter key picks.
+    if (spoken) AccessibilityInfo.announceForAccessibility(spoken);
+  }, [spoken]);
+
   return (
     <Shelf>
       <FlatList
@@ -44,8 +58,8 @@ export function MentionList({ candidates, chosenIndex, expanded, onDrag, onPick 
         // A browser tells of no drag, only of the scrolling that it causes.
         onScroll={onDrag}
         style={{ maxHeight: expanded ? height * EXPANDED_SHARE_OF_WINDOW : COMPACT_HEIGHT }}
-        renderItem={({ item, index }) => (
-          <ShelfRow isChosen={isAtDesk() && index === chosenIndex} onPress={() => onPick(item)}>
+        renderItem={({ item }) => (
+          <ShelfRow isChosen={item === chosen} onPress={() => onPick(item)}>
             <View aria-hidden>
               <UserAvatar userId={item.userId} name={item.name} size={32} />
             </View>
