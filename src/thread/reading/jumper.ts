@@ -62,7 +62,8 @@ export function createJumper({ conversationId, tracker, list, onHighlight, onFir
 
   async function goToFirstUnread(isLatest: () => boolean): Promise<void> {
     const first = await useChatStore.getState().firstUnreadOf(conversationId);
-    if (!first || !isLatest()) return;
+    if (!isLatest()) return;
+    if (!first) return tracker.stayInPlace();
     onFirstUnread(first);
     await jumpToAddress(first, { highlight: false, scroll: UNREAD_JUMP_SCROLL });
   }
