@@ -1,9 +1,10 @@
-// A screen keeps its focus while the app is hidden, and under whatever lies over the navigator, such as a call. So
-// whoever takes what is on a screen for seen asks here too.
+// A screen keeps its focus while the app is hidden or the user works in another window, and under whatever lies over the
+// navigator, such as a call. So whoever takes what is on a screen for seen asks here too.
 
 import { useSyncExternalStore } from "react";
 import { AppState } from "react-native";
 import { create } from "../platform/store";
+import { isWindowInUse, onWindowUse } from "../platform/windowInUse";
 import { type Stop, stopAll } from "./async/bestEffort";
 
 const useCovers = create(() => ({ count: 0 }));
@@ -15,23 +16,33 @@ export function coverScreens(): Stop {
   return () => change(-1);
 }
 
+/** Also true under what covers the screens. */
+export function isAppInSight(): boolean {
+  return AppState.currentState === "active" && isWindowInUse();
+}
+
 export function areScreensInSight(): boolean {
-  return AppState.currentState === "active" && useCovers.getState().count === 0;
+  return isAppInSight() && useCovers.getState().count === 0;
 }
 
 function onChange(listener: () => void): Stop {
   const subscription = AppState.addEventListener("change", listener);
-  return stopAll([() => subscription.remove(), useCovers.subscribe(listener)]);
+  return stopAll([() => subscription.remove(), onWindowUse(listener), useCovers.subscribe(listener)]);
 }
 
 export const useScreensInSight = () => useSyncExternalStore(onChange, areScreensInSight);
 
-/** Calls the listener whenever the user sees the screens again, until the returned function is called. */
-export function onSight(listener: () => void): Stop {
-  let wereInSight = areScreensInSight();
+function whenever(isSo: () => boolean, listener: () => void): Stop {
+  let wasSo = isSo();
   return onChange(() => {
-    const areBack = !wereInSight && areScreensInSight();
-    wereInSight = areScreensInSight();
-    if (areBack) listener();
+    const hasBecomeSo = !wasSo && isSo();
+    wasSo = isSo();
+    if (hasBecomeSo) listener();
   });
 }
+
+/** Calls the listener whenever the user sees the screens again, until the returned function is called. */
+export const onSight = (listener: () => void): Stop => whenever(areScreensInSight, listener);
+
+/** Calls the listener whenever the user has left the app, until the returned function is called. */
+export const onLeaving = (listener: () => void): Stop => whenever(() => !isAppInSight(), listener);

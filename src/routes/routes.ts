@@ -36,6 +36,8 @@ export interface ChatThreadParams {
   conversationId: string;
   title: string;
   startSearch?: boolean;
+  /** For a thread that is open already: any other starts at the first unread message by itself. */
+  showUnread?: boolean;
   focusMessage?: MessageRef & { sentAt: number };
   replyTo?: MessageRef;
   /** The thread takes over what another app has shared. */

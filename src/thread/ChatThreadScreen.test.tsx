@@ -410,6 +410,14 @@ describe("reading", () => {
     expect(scrollToMessage).not.toHaveBeenCalled();
   });
 
+  it("takes a reader to the first unread message who presses its notification", async () => {
+    const { navigation } = await open();
+    isAtEnd.mockReturnValue(false);
+    await receive(incoming(501));
+    act(() => navigation.setParams({ showUnread: true }));
+    await waitFor(() => expect(scrollToMessage).toHaveBeenCalledWith("anna", "m501", expect.anything()));
+  });
+
   it("meets what was written while another screen lay over the thread", async () => {
     const { navigation } = await open();
     seeAll();

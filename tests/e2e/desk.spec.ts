@@ -3,6 +3,7 @@ import type { Frame, Page } from "@playwright/test";
 import type { TestBackend } from "../support/backend";
 import { expect, test } from "./fixture";
 import { button, closeWelcome, expectWelcome, field, newPerson, type Person } from "./steps/account";
+import { dismissNotifications, expectNotifications } from "./steps/notifications";
 
 test.use({ viewport: { width: 1440, height: 900 }, deviceScaleFactor: 1, isMobile: false, hasTouch: false });
 
@@ -145,6 +146,30 @@ test("from nothing to two phones side by side that write to each other", async (
     await keyboard.press("Escape");
   });
 
+  await test.step("while the user works in another window, nothing counts as seen, and a call rings", async () => {
+    // A browser that a test drives always says that it has the focus.
+    const setFocus = (hasFocus: boolean) =>
+      page.evaluate((hasFocus) => void Object.assign(document, { hasFocus: () => hasFocus }), hasFocus);
+    const lastTicks = (state: string) => rows(left).last().getByTestId(`ticks-${state}`);
+    await dismissNotifications(page);
+    await setFocus(false);
+    await composer(left).click();
+    await keyboard.type("hello?\n");
+    await expectNotifications(page, [{ title: "Anna", body: "hello?" }]);
+    await expect(lastTicks("delivered")).toBeVisible();
+    await setFocus(true);
+    await expect(lastTicks("read")).toBeVisible();
+    await expectNotifications(page, []);
+
+    await setFocus(false);
+    await button(left, "Call").click();
+    await button(left, "Voice call").click();
+    await expectNotifications(page, [{ title: "Incoming call" }]);
+    await button(right, "Decline").click();
+    await expectNotifications(page, []);
+    await setFocus(true);
+  });
+
   await test.step("the back button goes to the phone in use, and a reload keeps both", async () => {
     await expect(composer(left)).toBeFocused();
     await page.evaluate(() => history.back());
@@ -152,7 +177,7 @@ test("from nothing to two phones side by side that write to each other", async (
     await expect(composer(right)).toBeVisible();
     await page.reload();
     for (const profile of ["main", "second"]) {
-      await expect((await phoneOf(page, profile)).getByTestId("chatRow")).toContainText("or later?", {
+      await expect((await phoneOf(page, profile)).getByTestId("chatRow")).toContainText("hello?", {
         timeout: 60_000,
       });
     }

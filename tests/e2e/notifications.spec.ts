@@ -12,7 +12,7 @@ import {
   shownNotifications,
   visibilityOf,
 } from "./steps/notifications";
-import { message, sendMessage } from "./steps/thread";
+import { composer, message, sendMessage } from "./steps/thread";
 
 // Several phones draw at once here, which a busy machine manages better with fewer pixels.
 test.use({ deviceScaleFactor: 1, reducedMotion: "reduce" });
@@ -31,11 +31,11 @@ async function meetInOneBrowser(annaPage: Page, backend: TestBackend) {
   return { borisPage, ...visibility };
 }
 
-test("a hidden page tells of a message and a photo, and a press opens their chat", async ({
+test("a hidden page tells of a message and a photo, and a press opens their chat, which keeps half an answer", async ({
   page,
   backend,
 }) => {
-  const { borisPage, show } = await meetInOneBrowser(page, backend);
+  const { borisPage, hide, show } = await meetInOneBrowser(page, backend);
 
   await sendMessage(page, "Are you there?");
   await expectNotifications(page, [
@@ -56,6 +56,15 @@ test("a hidden page tells of a message and a photo, and a press opens their chat
   await show();
   await expect(message(borisPage, "Are you there?")).toBeVisible();
   await expectNotifications(page, []);
+
+  await composer(borisPage).fill("Yes, and I");
+  await hide();
+  await sendMessage(page, "Hello?");
+  await expectNotifications(page, [{ body: "Hello?" }]);
+  await pressNotification(page, "Anna");
+  await show();
+  await expect(message(borisPage, "Hello?")).toBeVisible();
+  await expect(composer(borisPage)).toHaveText("Yes, and I");
 });
 
 test("a page rings once it is hidden: a call is accepted, one declined and one missed", async ({

@@ -87,18 +87,20 @@ test("a message written offline arrives once when the line is back, and the page
   await openChatWith(boriss, anna);
   await expect(annas.getByTestId("ticks-read")).toBeVisible();
 
+  const wouldAsk = () =>
+    annas.evaluate(() => !window.dispatchEvent(new Event("beforeunload", { cancelable: true })));
   await loseNetwork(annas, backend);
+  expect(await wouldAsk()).toBe(false);
   await sendMessage(annas, "Can you hear me?");
   await sendMessage(boriss, "Good luck");
+  expect(await wouldAsk()).toBe(true);
 
   await annas.context().setOffline(false);
   await expect(message(annas, "Good luck")).toBeVisible({ timeout: 60_000 });
   await expect(message(annas, "Can you hear me?").getByTestId("ticks-read")).toBeVisible({ timeout: 60_000 });
   await expect(message(boriss, "Can you hear me?")).toHaveCount(1);
 
-  const wouldAsk = () =>
-    annas.evaluate(() => !window.dispatchEvent(new Event("beforeunload", { cancelable: true })));
-  expect(await wouldAsk()).toBe(false);
+  await expect.poll(wouldAsk).toBe(false);
   await composer(annas).fill("Bye");
   const asksAfterSend = button(annas, "Send").evaluate(async (send: HTMLElement) => {
     send.click();

@@ -38,9 +38,8 @@ export function CallRow({ entry, name, now }: { entry: CallHistoryEntry; name: s
       subtitleIcon={<Arrow size={14} color={colors[TONE_COLORS[tone]]} />}
       right={
         <View style={styles.right}>
-          <Text numberOfLines={2} style={styles.time}>
-            {formatWhen(entry.startedAt, now)}
-          </Text>
+          {/* The day and the time get lines of their own, as many as they need. */}
+          <Text style={styles.time}>{formatWhen(entry.startedAt, now).replaceAll(", ", ",\n")}</Text>
           <IconButton
             round
             tone="soft"
@@ -59,7 +58,7 @@ export function CallRow({ entry, name, now }: { entry: CallHistoryEntry; name: s
 const useStyles = makeStyles(({ colors }) => ({
   right: { flexDirection: "row", alignItems: "center", gap: spacing.sm },
   time: {
-    maxWidth: 72,
+    maxWidth: 112,
     color: colors.muted,
     fontSize: fontSize.xs,
     lineHeight: lineHeight.xs,

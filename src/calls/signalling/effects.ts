@@ -3,7 +3,8 @@ import { withDeadline } from "../../foundation/async/withDeadline";
 import { alertError } from "../../foundation/errors/alertFailure";
 import { unknownVariant } from "../../foundation/errors/unknownVariant";
 import { t } from "../../foundation/i18n/translate";
-import { Alert, AppState } from "../../foundation/trackedToolkit";
+import { isAppInSight } from "../../foundation/inSight";
+import { Alert } from "../../foundation/trackedToolkit";
 import { displayIncomingCallNotification } from "../../notifications/incomingCallNotification";
 import { generalNotification } from "../../notifications/notification";
 import { notificationAvatarUrl } from "../../notifications/notificationAvatar";
@@ -52,7 +53,7 @@ export async function carryOut(effect: CallEffect, report: Report): Promise<void
       return;
     }
     case "announceMissed":
-      if (effect.isOld && AppState.currentState === "active") return;
+      if (effect.isOld && isAppInSight()) return;
       return announceMissed(effect.entry);
     case "withdrawMissed":
       return Notifications.cancel(missedCallNotificationId(effect.callId));

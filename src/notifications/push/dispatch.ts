@@ -49,7 +49,7 @@ export async function withSessionLoaded(work: () => Promise<void>): Promise<void
 const withPlainNames = (push: PushPayload): PushPayload =>
   Object.fromEntries(Object.entries(push).map(([key, text]) => [key, text && plainName(text)]));
 
-/** `background` is true when the app is not on screen. Rejects when the push's handler has failed. */
+/** `background` is true when the user does not see the app. Rejects when the push's handler has failed. */
 export async function handleRemoteMessage(push: PushPayload | undefined, background: boolean): Promise<void> {
   if (!push) return;
   const data = withPlainNames(push);

@@ -1,9 +1,10 @@
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { flushDiagLog } from "../../foundation/diagnostics/diagLog";
+import { onLeaving } from "../../foundation/inSight";
 import { isRecord } from "../../foundation/json";
-import { AppState, type AppStateStatus } from "../../foundation/trackedToolkit";
 import { Notifications } from "../../platform/notifications";
 import { Messaging } from "../../platform/push";
+import { isWindowInUse } from "../../platform/windowInUse";
 import { loadHmsPush } from "../../session/push/hms";
 import { setupIosNotificationCategories } from "../permissions";
 import { handleNotifeeEvent } from "../presses";
@@ -37,19 +38,17 @@ export function setupNotifeeBackgroundHandler(): void {
 
 /** For as long as a user is signed in. */
 export function setupForegroundHandler(): () => void {
-  const leaving = AppState.addEventListener("change", announceWhatWasInSight);
   return stopAll([
-    () => leaving.remove(),
+    onLeaving(announceWhatWasInSight),
     () => void takeLeftToHub(),
     Messaging.onMessage(({ data }) =>
-      handleRemoteMessage(data, false).catch(warnAs("[call] foreground handler failed:")),
+      handleRemoteMessage(data, !isWindowInUse()).catch(warnAs("[call] foreground handler failed:")),
     ),
     Notifications.onForegroundEvent((event) => handleNotifeeEvent(event).catch(warnOfPress)),
   ]);
 }
 
-function announceWhatWasInSight(state: AppStateStatus): void {
-  if (state === "active") return;
+function announceWhatWasInSight(): void {
   bestEffort(ringOutOfSight(), "[call] звонок не зазвенел после ухода с экрана:");
   for (const push of takeLeftToHub())
     bestEffort(handleRemoteMessage(push, true), "[call] пуш, оставленный хабу, не обработан:");

@@ -203,6 +203,18 @@ describe("a pending target", () => {
     expect(where()).toBe("Chats");
   });
 
+  it("leaves a chat alone that is open already, and closes what lies over it", async () => {
+    const target = { kind: "chat", conversationId: "c", title: "Boris" } as const;
+    await start();
+    await setTarget(target);
+    const thread = navigationRef.getCurrentRoute()?.key;
+    await settle(() => openRoute("UserCard", { userId: "b" }));
+    await settle(() => openRoute("ChatThread", { conversationId: "d", title: "Vera" }));
+    await setTarget(target);
+    expect(stack()).toEqual(["Main", "ChatThread"]);
+    expect(navigationRef.getCurrentRoute()?.key).toBe(thread);
+  });
+
   it("waits through a sign-in during which the navigator is rebuilt", async () => {
     await start({ user: null });
     await setHydrated(false);

@@ -1,3 +1,4 @@
+import { isRecord } from "../../foundation/json";
 import { CommonActions, createNavigationContainerRef, StackActions } from "../../platform/navigation";
 import type { MainRoutes, RootRoutes, TabRoutes } from "../../routes/routes";
 
@@ -18,6 +19,19 @@ export function openRoute<Name extends keyof MainRoutes>(name: Name, params?: Ma
 /** Closes all that lies over the tabs. */
 export function openTab(screen: keyof TabRoutes): void {
   navigationRef.dispatch(StackActions.popTo("Main", { screen }));
+}
+
+/** Closes all that lies over the chat's thread, which keeps what is half written in it. False if it is not open. */
+export function returnToThread(conversationId: string): boolean {
+  const stack = navigationRef.getRootState();
+  const thread = stack?.routes.findLast(
+    ({ name, params }) =>
+      name === "ChatThread" && isRecord(params) && params.conversationId === conversationId,
+  );
+  if (!stack || !thread) return false;
+  const back = StackActions.popTo("ChatThread", { showUnread: true }, { merge: true });
+  navigationRef.dispatch({ ...back, source: thread.key, target: stack.key });
+  return true;
 }
 
 /** Going back from the opened screen lands on the chat list, wherever the user was. */

@@ -65,7 +65,8 @@ export function createJumper({ conversationId, tracker, list, onHighlight, onFir
     scroll: ScrollToMessageOptions = UNREAD_JUMP_SCROLL,
   ): Promise<void> {
     const first = await useChatStore.getState().firstUnreadOf(conversationId);
-    if (!first || !isLatest()) return;
+    if (!isLatest()) return;
+    if (!first) return tracker.stayInPlace();
     onFirstUnread(first);
     await jumpToAddress(first, { highlight: false, scroll });
   }

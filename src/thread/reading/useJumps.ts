@@ -3,7 +3,7 @@ import { useChatStore } from "../../chatdata/chatData";
 import type { ChatMessage, MessageRef } from "../../chatdata/model/message";
 import { now } from "../../platform/clock";
 import type { MessageListHandle } from "../../rendering/list/messageListProps";
-import { useRouteParams } from "../../routes/routes";
+import { useMainNavigation, useRouteParams } from "../../routes/routes";
 import { myUserId } from "../../session/account/myUserId";
 import { createJumper, type JumpToAddress } from "./jumper";
 import { onWaking } from "./onWaking";
@@ -23,7 +23,8 @@ export function useJumps(
   tracker: ReadTracker,
   newest: ChatMessage | undefined,
 ): Jumps {
-  const { focusMessage } = useRouteParams<"ChatThread">();
+  const navigation = useMainNavigation();
+  const { focusMessage, showUnread } = useRouteParams<"ChatThread">();
   const listRef = useRef<MessageListHandle>(null);
   const [highlightKey, setHighlightKey] = useState<string>();
   const [unread, setUnread] = useState<{ anchor: MessageRef; foundAt: number }>();
@@ -59,6 +60,12 @@ export function useJumps(
   useEffect(() => {
     if (focusMessage) void jumper.jumpToAddress(focusMessage);
   }, [jumper, focusMessage]);
+
+  useEffect(() => {
+    if (!showUnread) return;
+    void jumper.jumpToFirstUnread();
+    navigation.setParams({ showUnread: undefined });
+  }, [navigation, jumper, showUnread]);
 
   if (unread && newest && isWrittenSince(newest, unread.foundAt)) setUnread(undefined);
 

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo } from "react";
-import { AppState } from "../../foundation/trackedToolkit";
+import { onLeaving } from "../../foundation/inSight";
 import { noteChatUnseen } from "../../notifications/seenChat";
 import { useFocusEffect } from "../../platform/navigation";
 import { createReadTracker, type ReadTracker } from "./readTracker";
@@ -17,12 +17,7 @@ export function useReadTracking(conversationId: string, covered: boolean): ReadT
     }, [tracker]),
   );
 
-  useEffect(() => {
-    const subscription = AppState.addEventListener("change", (state) => {
-      if (state !== "active") noteChatUnseen();
-    });
-    return () => subscription.remove();
-  }, []);
+  useEffect(() => onLeaving(noteChatUnseen), []);
 
   return tracker;
 }

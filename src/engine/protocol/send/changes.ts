@@ -1,6 +1,7 @@
 import type { ChatMessage, MessageRef } from "../../../chatdata/model/message";
 import { encodeDeleteEnvelope, encodeEditEnvelope } from "../../../content/envelope/encode";
 import { assertEditFits, type RichTextValue } from "../../../content/richText";
+import { askBeforeLeaving } from "../../../platform/unsavedWork";
 import { HUB_REPEAT_WITHIN_MS, untilAnswered } from "../../../session/transport/untilAnswered";
 import { type Period, serverTimeOf } from "../period";
 import { noteCorrection } from "./corrections";
@@ -37,7 +38,7 @@ export async function sendEditMessage(
     // Everybody else has this time too, so of two edits from two devices the same one wins everywhere.
     await period.writer.applyEdit({ ...edit, editedAt: serverTimeOf(period, answer) });
   }
-  return inTurn(period, conversationId, editInTurn, { offlineToo: true });
+  return askBeforeLeaving(inTurn(period, conversationId, editInTurn, { offlineToo: true }));
 }
 
 /** Deletes for everyone. The row changes only after the server has taken the deletion. */
@@ -50,7 +51,7 @@ export async function sendDeleteMessage(
   const { senderId, msgId, mediaPath, mediaThumbPath } = message;
   const route = { conversationId, peerUserId };
   const envelope = encodeDeleteEnvelope(conversationId, msgId);
-  await untilTaken(period, () => sendCommand(period, route, envelope, WAKES_NOBODY));
+  await askBeforeLeaving(untilTaken(period, () => sendCommand(period, route, envelope, WAKES_NOBODY)));
   deleteOwnBlobs(period, message);
   await period.writer.applyDelete({
     conversationId,

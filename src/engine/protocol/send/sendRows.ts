@@ -2,6 +2,7 @@ import { draftPeerOf } from "../../../chatdata/conversations/draftConversation";
 import { quietly } from "../../../foundation/async/quietly";
 import { pauseUnlessBack } from "../../../foundation/async/retries";
 import { t } from "../../../foundation/i18n/translate";
+import { askBeforeLeaving } from "../../../platform/unsavedWork";
 import { isRefused } from "../../../session/transport/untilAnswered";
 import type { SendMessageResult } from "../../../wire/hub";
 import { HubDisconnectedError } from "../../hub/hubErrors";
@@ -50,7 +51,7 @@ export async function sendSeries(period: Period, route: Route, items: readonly P
   const sent: Promise<void>[] = [];
   const letGo = period.keepConnected();
   try {
-    await inLine(period.outbox.sending, route.conversationId, async () => {
+    const sending = inLine(period.outbox.sending, route.conversationId, async () => {
       for (const [index, item] of items.entries()) {
         try {
           const answer = await sendRow(period, route, item, until);
@@ -61,9 +62,10 @@ export async function sendSeries(period: Period, route: Route, items: readonly P
         }
       }
     });
+    await askBeforeLeaving(sending);
   } finally {
     letGo?.();
-    await Promise.all(sent);
+    await askBeforeLeaving(Promise.all(sent));
   }
 }
 

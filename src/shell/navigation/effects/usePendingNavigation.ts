@@ -5,7 +5,7 @@ import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
 import { resolveProfileLink } from "../../../profile/profileLinks";
 import { type PendingNavTarget, usePendingNavStore } from "../../../routes/pendingNavigation";
-import { openOverChatsRoot, openRoute, openTab } from "../navigationRef";
+import { openOverChatsRoot, openRoute, openTab, returnToThread } from "../navigationRef";
 
 export function usePendingNavigation(isInMain: boolean): void {
   const { target, clear } = usePendingNavStore();
@@ -20,6 +20,7 @@ function goTo(target: PendingNavTarget): void {
   switch (target.kind) {
     case "chat": {
       const { conversationId } = target;
+      if (returnToThread(conversationId)) return;
       const title = target.title || chatTitleFor(conversationId) || t("common.noName");
       openOverChatsRoot("ChatThread", { conversationId, title });
       break;
