@@ -2,7 +2,6 @@ import { setRepeating } from "./clock";
 import { isAtDesk } from "./deskInput";
 import { isNode } from "./internal/runtime";
 
-/** No event tells a phone on the desk that the one beside it was pressed. */
 const LOOK_EVERY_MS = 1000;
 
 /** At a desk several windows are in sight, and the user works in one. Two phones side by side share theirs. */
@@ -15,9 +14,10 @@ export function onWindowUse(listener: () => void): () => void {
   if (isNode) return () => {};
   const events = new AbortController();
   for (const event of ["focus", "blur"]) window.addEventListener(event, listener, { signal: events.signal });
-  const stopLooking = setRepeating(listener, LOOK_EVERY_MS);
+  // No event tells a phone on the desk that the one beside it was pressed.
+  const stopLooking = window.top === window ? undefined : setRepeating(listener, LOOK_EVERY_MS);
   return () => {
     events.abort();
-    stopLooking();
+    stopLooking?.();
   };
 }

@@ -280,7 +280,7 @@ describe("the conversation on screen", () => {
     await act(() => chatWriter.applyRetroDecrypt({ ...opened, body: "text 504" }));
     const endCall = coverScreens();
     await act(() => receive(incoming(505)));
-    act(endCall);
+    await act(async () => endCall());
     act(() => navigation.setParams({ focusMessage: { ...annas(1), sentAt: 1 } }));
     await waitFor(() => expect(list().detached).toBe(true));
     await act(() => receive(incoming(506)));
