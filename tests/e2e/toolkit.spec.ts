@@ -101,6 +101,20 @@ test("a video plays from the app's files to its end", async ({ page }) => {
   await expectHeard(page, [320, "ended"]);
 });
 
+test("a video tells when a media key pauses it, and leaves nothing to play once it is closed", async ({
+  page,
+}) => {
+  await open(page);
+  await page.evaluate(() => harness.playVideo(true));
+  await expectHeard(page, [320]);
+  // The browser does the same for such a key.
+  const video = await page.locator("video").elementHandle();
+  await video?.evaluate((element: HTMLVideoElement) => element.pause());
+  await expectHeard(page, [320, { paused: true }]);
+  await page.evaluate(() => harness.showPicture());
+  await expect.poll(() => video?.evaluate((element: HTMLVideoElement) => element.readyState)).toBe(0);
+});
+
 test("the font scale of the address enlarges text up to its limit", async ({ page }) => {
   await open(page, "fontScale=1.5");
   await expect(page.getByText("Capped")).toHaveCSS("font-size", "26px");

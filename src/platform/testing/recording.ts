@@ -17,10 +17,19 @@ export const recordingControls = {
       return scriptedSpeaker.playing;
     },
     reach(positionMs: number, durationMs: number): void {
-      rendered(() => scriptedPlayReports.emit({ positionMs, durationMs, finished: false }));
+      const { paused = true } = scriptedSpeaker.playing ?? {};
+      rendered(() => scriptedPlayReports.emit({ positionMs, durationMs, finished: false, paused }));
+    },
+    /** The one that pauses and resumes, on headphones or a keyboard. */
+    pressKey(): void {
+      const { playing } = scriptedSpeaker;
+      if (playing) scriptedSpeaker.playing = { ...playing, paused: !playing.paused };
+      recordingControls.audio.reach(0, 0);
     },
     finish(): void {
-      rendered(() => scriptedPlayReports.emit({ positionMs: 0, durationMs: 0, finished: true }));
+      rendered(() =>
+        scriptedPlayReports.emit({ positionMs: 0, durationMs: 0, finished: true, paused: true }),
+      );
     },
   },
 

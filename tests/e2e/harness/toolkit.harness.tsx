@@ -27,7 +27,7 @@ export async function showPicture(): Promise<void> {
   root.render(<Image source={{ uri }} onLoad={({ nativeEvent }) => heard.push(nativeEvent.source.width)} />);
 }
 
-export async function playVideo(): Promise<void> {
+export async function playVideo(repeat = false): Promise<void> {
   const recorder = new MediaRecorder(
     await navigator.mediaDevices.getUserMedia({ video: { width: 320, height: 240 } }),
     {
@@ -46,8 +46,10 @@ export async function playVideo(): Promise<void> {
     <VideoView
       source={path}
       paused={false}
+      repeat={repeat}
       resizeMode="cover"
       onLoad={({ naturalSize }) => heard.push(naturalSize.width)}
+      onPausedChange={(paused) => heard.push({ paused })}
       onEnd={() => heard.push("ended")}
       onError={(error) => heard.push(error.message)}
     />,
