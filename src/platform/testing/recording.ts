@@ -37,6 +37,10 @@ export const recordingControls = {
     set devices(devices: readonly CameraDevice[]) {
       scriptedCamera.devices = devices;
     },
+    /** It does not open during the test. */
+    set isSlow(isSlow: boolean) {
+      scriptedCamera.isSlow = isSlow;
+    },
     finish: (video: CameraRecording) => rendered(() => scriptedCamera.recording?.onRecordingFinished(video)),
     fail: (error: Error) => rendered(() => scriptedCamera.recording?.onRecordingError(error)),
   },
@@ -48,5 +52,6 @@ export function resetRecording(): void {
   scriptedMicrophone.script = undefined;
   scriptedSpeaker.playing = undefined;
   scriptedCamera.devices = BOTH_CAMERAS;
+  scriptedCamera.isSlow = false;
   scriptedCamera.recording = undefined;
 }
