@@ -102,6 +102,8 @@ function BrowserVideo({ ref, source, paused, progressEveryMs = DEFAULT_PROGRESS_
         preload="auto"
         style={{ position: "absolute", width: "100%", height: "100%", objectFit: props.resizeMode }}
         onLoadedMetadata={({ currentTarget: { duration, videoWidth: width, videoHeight: height } }) => {
+          // Of a picture that it cannot decode, the browser would play the sound alone.
+          if (width === 0) return props.onError?.(new PlatformError("BAD_VIDEO", "It has no picture."));
           const orientation = width > height ? "landscape" : "portrait";
           props.onLoad?.({ duration, naturalSize: { width, height, orientation } });
         }}
