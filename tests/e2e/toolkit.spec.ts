@@ -95,6 +95,17 @@ test("a resized picture is shown from the app's files", async ({ page }) => {
   await expectHeard(page, [100]);
 });
 
+test("a text file is readable in a new tab, also one from before UTF-8", async ({ page, context }) => {
+  await open(page);
+  const text = "Привет из старого файла";
+  const windows1251 = [...text].map((letter) => (letter === " " ? 32 : letter.charCodeAt(0) - 0x350));
+  for (const bytes of [[...Buffer.from(text)], windows1251]) {
+    const opened = context.waitForEvent("page");
+    await page.evaluate((bytes) => harness.viewText(bytes), bytes);
+    await expect((await opened).locator("body")).toHaveText(text);
+  }
+});
+
 test("a video plays from the app's files to its end", async ({ page }) => {
   await open(page);
   await page.evaluate(() => harness.playVideo());

@@ -2,6 +2,7 @@ import { useRef, useState } from "react";
 import { createRoot } from "react-dom/client";
 import { BackHandler, Image, Modal, Pressable, Text, View } from "react-native";
 import { createSurface } from "../../../src/platform/canvas";
+import { viewFile } from "../../../src/platform/documents";
 import { cacheDir, mkdir, writeBytes } from "../../../src/platform/files";
 import { resizeImage } from "../../../src/platform/images";
 import { StyledTextInput, type StyledTextInputHandle } from "../../../src/platform/styledTextInput";
@@ -25,6 +26,12 @@ export async function showPicture(): Promise<void> {
   await writeBytes(`${cacheDir}/large.jpg`, await createSurface(400, 200).jpeg(80));
   const { uri } = await resizeImage(`${cacheDir}/large.jpg`, 100, 100, "JPEG", 80);
   root.render(<Image source={{ uri }} onLoad={({ nativeEvent }) => heard.push(nativeEvent.source.width)} />);
+}
+
+export async function viewText(bytes: number[]): Promise<void> {
+  await mkdir(cacheDir);
+  await writeBytes(`${cacheDir}/note.txt`, new Uint8Array(bytes));
+  await viewFile(`${cacheDir}/note.txt`, "text/plain");
 }
 
 export async function playVideo(repeat = false): Promise<void> {
