@@ -6,9 +6,11 @@ import { useMediaSettingsStore } from "./mediaSettingsStore";
 
 const GALLERY_FOLDER = "Zuna";
 
-/** The name under which a message's file leaves the app. */
+/** The name under which a message's file leaves the app. A picked PNG was sent as a JPEG, and a MOV as an MP4. */
 export function exportNameOf(msgId: string, { fileName, mime }: Pick<MediaDescriptor, "fileName" | "mime">) {
-  return fileName || `${msgId}.${extForMime(mime)}`;
+  const extension = extForMime(mime);
+  if (!fileName) return `${msgId}.${extension}`;
+  return extension === "bin" ? fileName : `${fileName.replace(/\.[a-z]\w{1,3}$/i, "")}.${extension}`;
 }
 
 /** Never fails. Only photos and videos are copied. */

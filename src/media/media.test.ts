@@ -7,7 +7,7 @@ import { testPlatform } from "../platform/testing";
 import { setActiveAccount } from "../session/account/accountScope";
 import { apiTransport } from "../session/transport/apiTransport";
 import { AUTO_DOWNLOAD_MAX_BYTES, type Showing, shouldDownloadOnShow } from "./download/downloadRules";
-import { exportToGalleryIfEnabled } from "./galleryExport";
+import { exportNameOf, exportToGalleryIfEnabled } from "./galleryExport";
 import { useMediaSettingsStore } from "./mediaSettingsStore";
 import { requestCameraPermission, requestPermission, requestPermissionAfter } from "./permissions";
 import { computeWaveformForEnvelope, getAudioAnalysis } from "./prepare/audioAnalysis";
@@ -109,6 +109,16 @@ it("copies photos and videos to the gallery, under harmless names, until that is
   await exportToGalleryIfEnabled("photo", "/a", "a", "");
   expect(testPlatform.gallery).toMatchObject([{ collection: "image", name: "a" }, { collection: "video" }]);
   expect(useMediaSettingsStore.getState().voiceRate).toBe(1);
+});
+
+it.each([
+  ["Way.home.PNG", "image/jpeg", "Way.home.jpg"],
+  ["IMG_1.mov", "video/mp4", "IMG_1.mp4"],
+  ["Lake 12.05", "image/jpeg", "Lake 12.05.jpg"],
+  ["scan.tiff", "image/tiff", "scan.tiff"],
+  [undefined, "image/jpeg", "id.jpg"],
+])("exports %s of type %s as %s", (fileName, mime, exported) => {
+  expect(exportNameOf("id", { fileName, mime })).toBe(exported);
 });
 
 it("sweeps only the encrypted copies that are over an hour old", async () => {

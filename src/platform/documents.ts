@@ -71,6 +71,6 @@ export async function keepLocalCopy({
 export async function viewFile(path: string, mime: string, name?: string): Promise<void> {
   const file = await blobAt(path);
   if (isNode) return handedOut.links.emit(`file://${path}`);
-  const isShown = VIEWABLE_TYPES.includes(mime) && showInNewTab(file, mime);
+  const isShown = VIEWABLE_TYPES.includes(mime) && (await showInNewTab(file, mime));
   if (!isShown) await downloadFile(path, name);
 }

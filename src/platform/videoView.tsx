@@ -28,6 +28,8 @@ export interface VideoViewProps {
   onEnd?(): void;
   onError?(error: Error): void;
   onProgress?(event: { currentTime: number }): void;
+  /** A key of the headphones or of the keyboard has paused or resumed it. */
+  onPausedChange?(paused: boolean): void;
   onLoad?(event: {
     duration: number;
     naturalSize: { width: number; height: number; orientation?: "landscape" | "portrait" };
@@ -65,6 +67,17 @@ function BrowserVideo({ ref, source, paused, progressEveryMs = DEFAULT_PROGRESS_
 
   useEffect(() => {
     const element = video.current;
+    if (!element || !address) return;
+    element.src = address;
+    return () => {
+      // One that is only paused would play on, unseen, at the next press of a media key.
+      element.removeAttribute("src");
+      element.load();
+    };
+  }, [address]);
+
+  useEffect(() => {
+    const element = video.current;
     if (!element || !address || paused) return;
     start(element);
     return () => element.pause();
@@ -75,21 +88,28 @@ function BrowserVideo({ ref, source, paused, progressEveryMs = DEFAULT_PROGRESS_
     if (element && !paused) return setRepeating(() => reportProgress(element), progressEveryMs);
   }, [paused, progressEveryMs]);
 
+  function reportPause({ currentTarget }: { currentTarget: HTMLVideoElement }) {
+    if (currentTarget.paused !== paused && !currentTarget.ended) props.onPausedChange?.(currentTarget.paused);
+  }
+
   return (
     <View style={[{ overflow: "hidden" }, props.style]} testID={props.testID}>
       <video
         ref={video}
-        src={address}
         muted={props.muted}
         loop={props.repeat}
         playsInline
         preload="auto"
         style={{ position: "absolute", width: "100%", height: "100%", objectFit: props.resizeMode }}
         onLoadedMetadata={({ currentTarget: { duration, videoWidth: width, videoHeight: height } }) => {
+          // Of a picture that it cannot decode, the browser would play the sound alone.
+          if (width === 0) return props.onError?.(new PlatformError("BAD_VIDEO", "It has no picture."));
           const orientation = width > height ? "landscape" : "portrait";
           props.onLoad?.({ duration, naturalSize: { width, height, orientation } });
         }}
         onLoadedData={() => props.onReadyForDisplay?.()}
+        onPlay={reportPause}
+        onPause={reportPause}
         onEnded={() => props.onEnd?.()}
         onSeeked={({ currentTarget }) => {
           // As on a phone, a video that has ended plays on from where it is sought to.

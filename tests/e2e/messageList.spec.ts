@@ -248,6 +248,30 @@ test("newer pages of a detached window do not carry the reader along, not even t
   await expectRestAtBottom(page, 930);
 });
 
+test("the Tab key leaps over no row, and reaches all that is on screen", async ({ page }) => {
+  const { harness } = await open(page);
+  await harness.evaluate((h) => h.showWindow(0, 60));
+  await expectRestAtBottom(page, 59);
+  await harness.evaluate((h) => h.jumpTo(20));
+  await expectRestInMiddle(page, 20);
+  const inertRows = page.locator("[inert]").getByTestId("message-row");
+  await expect(inertRows.filter({ hasText: "№40." })).toBeAttached();
+
+  await jumpButton(page).focus();
+  await page.keyboard.press("Shift+Tab");
+  await expect(page.getByTestId("message-row").locator(":focus")).toBeInViewport();
+  // It was the first below the screen.
+  await expect(row(page, 25)).toBeInViewport();
+
+  await page.setViewportSize({ width: 390, height: 2 * HEIGHT });
+  await expect(row(page, 36)).toBeInViewport();
+  const countSeen = (rows: Element[]) =>
+    rows
+      .map((row) => row.getBoundingClientRect())
+      .filter(({ top, bottom }) => bottom > 0 && top < window.innerHeight).length;
+  await expect.poll(() => inertRows.evaluateAll(countSeen)).toBe(0);
+});
+
 test("after a flight every row shows the new time, and the reader keeps the place", async ({ page }) => {
   const devtools = await page.context().newCDPSession(page);
   const flyTo = (timezoneId: string) => devtools.send("Emulation.setTimezoneOverride", { timezoneId });
@@ -369,4 +393,34 @@ test("a message reads in its own direction after the mention of an Arabic name",
     });
   });
   expect(await readOffScreen(page.getByText("дома?"))).toMatch(/ дома\?$/);
+});
+
+test.describe("with a mouse", () => {
+  test.use({ isMobile: false, hasTouch: false });
+
+  test("selected text has the browser's menu, and all else the app's", async ({ page }) => {
+    const { harness } = await open(page);
+    await harness.evaluate((h) => {
+      const [body, url] = ["Left at the mill: https://zuna.ru/way", "https://zuna.ru/way"];
+      h.showText({ body, entities: [{ type: "url", offset: body.indexOf(url), length: url.length }] });
+    });
+    const menus = await page.evaluateHandle(() => {
+      const seen: string[] = [];
+      const note = (event: Event) => setTimeout(() => seen.push(event.defaultPrevented ? "app" : "browser"));
+      addEventListener("contextmenu", note, true);
+      return seen;
+    });
+    const text = page.getByText("Left at the mill");
+    const link = page.getByRole("link");
+
+    await text.dblclick({ position: { x: 10, y: 10 } });
+    // Between two lines, where the text's own box does not reach.
+    await text.click({ button: "right", position: { x: 10, y: 1 } });
+    await text.click({ button: "right", position: { x: 90, y: 10 } });
+    await link.selectText();
+    await link.click({ button: "right" });
+    await page.keyboard.press("ContextMenu");
+    await expect.poll(() => menus.jsonValue()).toEqual(["browser", "app", "browser", "app"]);
+    await expect(page.getByRole("button", { name: "Скопировать ссылку" })).toBeVisible();
+  });
 });

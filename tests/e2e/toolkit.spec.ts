@@ -95,10 +95,35 @@ test("a resized picture is shown from the app's files", async ({ page }) => {
   await expectHeard(page, [100]);
 });
 
+test("a text file is readable in a new tab, also one from before UTF-8", async ({ page, context }) => {
+  await open(page);
+  const text = "Привет из старого файла";
+  const windows1251 = [...text].map((letter) => (letter === " " ? 32 : letter.charCodeAt(0) - 0x350));
+  for (const bytes of [[...Buffer.from(text)], windows1251]) {
+    const opened = context.waitForEvent("page");
+    await page.evaluate((bytes) => harness.viewText(bytes), bytes);
+    await expect((await opened).locator("body")).toHaveText(text);
+  }
+});
+
 test("a video plays from the app's files to its end", async ({ page }) => {
   await open(page);
   await page.evaluate(() => harness.playVideo());
   await expectHeard(page, [320, "ended"]);
+});
+
+test("a video tells when a media key pauses it, and leaves nothing to play once it is closed", async ({
+  page,
+}) => {
+  await open(page);
+  await page.evaluate(() => harness.playVideo(true));
+  await expectHeard(page, [320]);
+  // The browser does the same for such a key.
+  const video = await page.locator("video").elementHandle();
+  await video?.evaluate((element: HTMLVideoElement) => element.pause());
+  await expectHeard(page, [320, { paused: true }]);
+  await page.evaluate(() => harness.showPicture());
+  await expect.poll(() => video?.evaluate((element: HTMLVideoElement) => element.readyState)).toBe(0);
 });
 
 test("the font scale of the address enlarges text up to its limit", async ({ page }) => {

@@ -56,6 +56,7 @@ export function ClipPreview({ path, startsPaused, held }: ClipPreviewProps) {
         paused={paused || held}
         resizeMode="cover"
         style={StyleSheet.absoluteFill}
+        onPausedChange={setPaused}
         onEnd={replayOrRest}
         onError={() => setPaused(true)}
       />

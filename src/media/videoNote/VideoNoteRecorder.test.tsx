@@ -137,6 +137,12 @@ it("rests after ten plays of the clip, and counts anew after a tap", async () =>
   expect(playsUntilRest()).toBe(10);
 });
 
+it("cannot start before the camera has opened", () => {
+  t.camera.isSlow = true;
+  renderThemed(<Host />);
+  expect(button("Начать запись")?.disabled).toBe(true);
+});
+
 it("cannot start without a camera", () => {
   t.camera.devices = [];
   renderThemed(<Host />);

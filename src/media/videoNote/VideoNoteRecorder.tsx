@@ -56,6 +56,7 @@ function OpenRecorder({ mode = "note", ...props }: Omit<VideoNoteRecorderProps, 
   const [position, setPosition] = useState<CameraDevice["position"]>("front");
   const device = useCameraDevice(position);
   const camera = useRef<CameraHandle>(null);
+  const [isCameraReady, setCameraReady] = useState(false);
   const { top } = useSafeAreaInsets();
 
   const { maxMs, hasSound, sendLabel } = RECORDER_MODES[mode];
@@ -100,6 +101,7 @@ function OpenRecorder({ mode = "note", ...props }: Omit<VideoNoteRecorderProps, 
             audio={hasSound}
             format={CAMERA_FORMAT}
             style={StyleSheet.absoluteFill}
+            onReadyChange={setCameraReady}
           />
         )}
         {clip && <ClipPreview path={clip.path} startsPaused={wasInterrupted} held={state === "sending"} />}
@@ -118,7 +120,7 @@ function OpenRecorder({ mode = "note", ...props }: Omit<VideoNoteRecorderProps, 
       )}
       <RecorderBar
         controls={controls}
-        canStart={device !== undefined}
+        canStart={device !== undefined && isCameraReady}
         sendLabel={t(sendLabel)}
         onCancel={props.onClose}
         onStart={() => camera.current && start(camera.current)}

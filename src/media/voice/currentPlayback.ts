@@ -1,5 +1,6 @@
 import { bestEffort, type Stop } from "../../foundation/async/bestEffort";
 import { AudioRecorderPlayer } from "../../platform/audio";
+import { takeSound } from "../sound";
 
 /** The one voice or audio message that the player holds, be it paused. */
 export interface Playback {
@@ -8,7 +9,7 @@ export interface Playback {
   path: string;
   /** There while it sounds. */
   releaseSound?: Stop;
-  onProgress(positionMs: number, durationMs: number): void;
+  onProgress(positionMs: number, durationMs: number, isPlaying: boolean): void;
   /** It has finished, or something else has taken the sound. */
   onEnd(): void;
 }
@@ -36,11 +37,25 @@ export function followPlayback(
 /** Ends the playback before, and hands the player's reports to this one from now on. */
 export function replacePlayback(playback: Playback): void {
   interruptPlayback();
-  const stopListening = AudioRecorderPlayer.addPlayListener(({ positionMs, durationMs, finished }) => {
-    playback.onProgress(positionMs, durationMs);
-    if (finished) interruptPlayback();
-  });
+  const stopListening = AudioRecorderPlayer.addPlayListener(
+    ({ positionMs, durationMs, finished, paused }) => {
+      if (!finished) followKeys(playback, paused);
+      playback.onProgress(positionMs, durationMs, playback.releaseSound !== undefined);
+      if (finished) interruptPlayback();
+    },
+  );
   current = { playback, stopListening };
+}
+
+/** Headphones and keyboards have keys that pause and resume what the player holds. */
+function followKeys(playback: Playback, paused: boolean): void {
+  if (paused) {
+    playback.releaseSound?.();
+    playback.releaseSound = undefined;
+  } else if (!playback.releaseSound) {
+    playback.releaseSound = takeSound(interruptPlayback);
+    if (!playback.releaseSound) bestEffort(AudioRecorderPlayer.pausePlayer(), "[voice] пауза не удалась:");
+  }
 }
 
 /** Does not call `onEnd`. */

@@ -23,9 +23,18 @@ export async function downloadFile(path: string, name?: string): Promise<void> {
 }
 
 /** False when the browser blocks the tab. The address is kept, since a player in the tab goes on reading it. */
-export function showInNewTab(content: Blob, type: string): boolean {
-  const charset = type.startsWith("text/") ? ";charset=utf-8" : "";
+export async function showInNewTab(content: Blob, type: string): Promise<boolean> {
+  // Of an older encoding, the browser finds out by itself which it is.
+  const charset = type.startsWith("text/") && (await isUtf8(content)) ? ";charset=utf-8" : "";
   const tab = window.open(URL.createObjectURL(new Blob([content], { type: type + charset })));
   if (tab) tab.opener = null;
   return tab !== null;
+}
+
+function isUtf8(content: Blob): Promise<boolean> {
+  const text = content.stream().pipeThrough(new TextDecoderStream("utf-8", { fatal: true }));
+  return text.pipeTo(new WritableStream()).then(
+    () => true,
+    () => false,
+  );
 }

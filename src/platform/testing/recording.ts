@@ -17,16 +17,29 @@ export const recordingControls = {
       return scriptedSpeaker.playing;
     },
     reach(positionMs: number, durationMs: number): void {
-      rendered(() => scriptedPlayReports.emit({ positionMs, durationMs, finished: false }));
+      const { paused = true } = scriptedSpeaker.playing ?? {};
+      rendered(() => scriptedPlayReports.emit({ positionMs, durationMs, finished: false, paused }));
+    },
+    /** The one that pauses and resumes, on headphones or a keyboard. */
+    pressKey(): void {
+      const { playing } = scriptedSpeaker;
+      if (playing) scriptedSpeaker.playing = { ...playing, paused: !playing.paused };
+      recordingControls.audio.reach(0, 0);
     },
     finish(): void {
-      rendered(() => scriptedPlayReports.emit({ positionMs: 0, durationMs: 0, finished: true }));
+      rendered(() =>
+        scriptedPlayReports.emit({ positionMs: 0, durationMs: 0, finished: true, paused: true }),
+      );
     },
   },
 
   camera: {
     set devices(devices: readonly CameraDevice[]) {
       scriptedCamera.devices = devices;
+    },
+    /** It does not open during the test. */
+    set isSlow(isSlow: boolean) {
+      scriptedCamera.isSlow = isSlow;
     },
     finish: (video: CameraRecording) => rendered(() => scriptedCamera.recording?.onRecordingFinished(video)),
     fail: (error: Error) => rendered(() => scriptedCamera.recording?.onRecordingError(error)),
@@ -39,5 +52,6 @@ export function resetRecording(): void {
   scriptedMicrophone.script = undefined;
   scriptedSpeaker.playing = undefined;
   scriptedCamera.devices = BOTH_CAMERAS;
+  scriptedCamera.isSlow = false;
   scriptedCamera.recording = undefined;
 }

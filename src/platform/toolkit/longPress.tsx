@@ -1,4 +1,4 @@
-import { type ComponentProps, type SyntheticEvent, useEffect, useRef } from "react";
+import { type ComponentProps, type MouseEvent, useEffect, useRef } from "react";
 import type { GestureResponderEvent } from "react-native";
 import { Text as WebText } from "react-native-web";
 import { setTimer } from "../clock";
@@ -32,11 +32,27 @@ function refuseNextLift(): void {
   for (const type of ["touchend", "touchcancel", "touchstart"]) window.addEventListener(type, end, options);
 }
 
+/** Asked when the mouse goes down: on a Mac, the same press then selects the word under it. */
+let isOnSelection = false;
+
+function onMouseDown({ clientX, clientY }: MouseEvent): void {
+  const selection = getSelection();
+  isOnSelection = false;
+  if (!selection || selection.isCollapsed) return;
+  const place = document.caretPositionFromPoint?.(clientX, clientY);
+  isOnSelection = !!place && selection.getRangeAt(0).isPointInRange(place.offsetNode, place.offset);
+}
+
+/** The browser's own menu copies just what is selected. The menu key asks for the app's. */
+const wantsBrowserMenu = ({ button, ctrlKey }: MouseEvent) => isOnSelection && (button === 2 || ctrlKey);
+
 /** What a finger does by resting, a mouse does with its other button and a keyboard with its menu key. */
 export function contextMenuAsLongPress(onLongPress: OnPress) {
   if (!onLongPress) return undefined;
   return {
-    onContextMenu(event: SyntheticEvent) {
+    onMouseDown,
+    onContextMenu(event: MouseEvent) {
+      if (wantsBrowserMenu(event)) return event.stopPropagation();
       // A resting finger asks for the menu too; its control has refused that, and times the press itself.
       // On a busy page it goes on refusing for a moment after the finger has lifted, also to a mouse.
       const isMouse = "pointerType" in event.nativeEvent && event.nativeEvent.pointerType === "mouse";
@@ -93,7 +109,9 @@ export function LongPressText({ onPress, onLongPress, ...props }: PressableTextP
     },
     onResponderRelease: release,
     onResponderTerminate: release,
-    onContextMenu(event: SyntheticEvent) {
+    onMouseDown,
+    onContextMenu(event: MouseEvent) {
+      if (wantsBrowserMenu(event)) return event.stopPropagation();
       event.preventDefault();
       event.stopPropagation();
       // A finger's menu request and the timer race each other; a mouse's comes without a press.

@@ -31,6 +31,7 @@ interface GalleryPageProps {
   ref?: Ref<VideoViewHandle>;
   onVideoLoad(duration: number, frame: Box | undefined): void;
   onVideoProgress(position: number): void;
+  onVideoPausedChange(paused: boolean): void;
   onVideoEnd(): void;
   onVideoError(): void;
 }
@@ -89,6 +90,7 @@ function Media({ message, active, playback, ref, ...video }: GalleryPageProps & 
             style={StyleSheet.absoluteFill}
             onLoad={({ duration, naturalSize }) => video.onVideoLoad(duration, videoFrameSize(naturalSize))}
             onProgress={({ currentTime }) => video.onVideoProgress(currentTime)}
+            onPausedChange={video.onVideoPausedChange}
             onEnd={video.onVideoEnd}
             onError={video.onVideoError}
           />

@@ -51,6 +51,7 @@ export function usePagePlayback(pageKey: string | undefined, statedFrame: Box | 
       onVideoLoad: (duration: number, frame: Box | undefined) =>
         change({ duration: stated(duration) ?? 0, frame }),
       onVideoProgress: (position: number) => change({ position }),
+      onVideoPausedChange: (paused: boolean) => change({ paused }),
       onVideoError: () => change({ paused: true, broken: true }),
       onVideoEnd() {
         change({ paused: true });

@@ -75,6 +75,7 @@ export function VideoNoteViewer({ message, onClose }: { message: ChatMessage; on
                   style={StyleSheet.absoluteFill}
                   onLoad={({ duration }) => setLoadedLength(stated(duration))}
                   onProgress={({ currentTime }) => setPosition(currentTime)}
+                  onPausedChange={setPaused}
                   onEnd={onClose}
                   onError={giveUp}
                 />

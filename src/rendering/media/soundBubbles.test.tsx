@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it } from "vitest";
 import { aMessage, asMedia } from "../../../tests/support/messages";
 import { renderThemed } from "../../../tests/support/renderThemed";
 import type { ChatMessage } from "../../chatdata/model/message";
+import { keepSilent } from "../../media/sound";
 import { useVideoNotePlaybackStore } from "../../media/videoNote/playbackStore";
 import { pickAutoplayNote } from "../../media/videoNote/videoNoteRules";
 import { stopPlayback } from "../../media/voice/currentPlayback";
@@ -25,7 +26,10 @@ const press = (name: string | RegExp) =>
 const voiceText = () => screen.getByTestId("audio-bubble").textContent;
 
 beforeEach(() => t.files.put(FILE.mediaPath, "sound"));
-afterEach(stopPlayback);
+afterEach(() => {
+  stopPlayback();
+  t.reset();
+});
 
 it("counts a voice message's time, changes its rate, and resets when a note takes the sound", async () => {
   show(voice(), note("note"));
@@ -50,6 +54,21 @@ it("is still shown as playing after its bubble has scrolled away and back", asyn
   expect(voiceText()).toContain("00:03");
   await press("Пауза");
   expect(t.audio.playing?.paused).toBe(true);
+});
+
+it("shows what a key of the headphones does, which a recording refuses", async () => {
+  show(voice());
+  await press("Слушать");
+  t.audio.pressKey();
+  expect(screen.queryByRole("button", { name: "Слушать" })).not.toBeNull();
+  t.audio.pressKey();
+  expect(screen.queryByRole("button", { name: "Пауза" })).not.toBeNull();
+  t.audio.pressKey();
+  const endSilence = keepSilent();
+  t.audio.pressKey();
+  endSilence();
+  expect([t.audio.playing?.paused, t.alerts.shown.length]).toEqual([true, 1]);
+  expect(screen.queryByRole("button", { name: "Слушать" })).not.toBeNull();
 });
 
 it("tells of a file that does not play, and shows no pause button", async () => {

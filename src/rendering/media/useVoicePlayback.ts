@@ -21,7 +21,8 @@ export function useVoicePlayback(message: ChatMessage) {
   const [reportedMs, setReportedMs] = useState<number>();
   const durationMs = reportedMs ?? stated(message.media?.durationMs) ?? 0;
 
-  function onProgress(position: number, length: number) {
+  function onProgress(position: number, length: number, isPlaying: boolean) {
+    setPlaying(isPlaying);
     setPositionMs(position);
     if (length > 0) setReportedMs(length);
   }

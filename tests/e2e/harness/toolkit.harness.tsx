@@ -2,6 +2,7 @@ import { useRef, useState } from "react";
 import { createRoot } from "react-dom/client";
 import { BackHandler, Image, Modal, Pressable, Text, View } from "react-native";
 import { createSurface } from "../../../src/platform/canvas";
+import { viewFile } from "../../../src/platform/documents";
 import { cacheDir, mkdir, writeBytes } from "../../../src/platform/files";
 import { resizeImage } from "../../../src/platform/images";
 import { StyledTextInput, type StyledTextInputHandle } from "../../../src/platform/styledTextInput";
@@ -27,7 +28,13 @@ export async function showPicture(): Promise<void> {
   root.render(<Image source={{ uri }} onLoad={({ nativeEvent }) => heard.push(nativeEvent.source.width)} />);
 }
 
-export async function playVideo(): Promise<void> {
+export async function viewText(bytes: number[]): Promise<void> {
+  await mkdir(cacheDir);
+  await writeBytes(`${cacheDir}/note.txt`, new Uint8Array(bytes));
+  await viewFile(`${cacheDir}/note.txt`, "text/plain");
+}
+
+export async function playVideo(repeat = false): Promise<void> {
   const recorder = new MediaRecorder(
     await navigator.mediaDevices.getUserMedia({ video: { width: 320, height: 240 } }),
     {
@@ -46,8 +53,10 @@ export async function playVideo(): Promise<void> {
     <VideoView
       source={path}
       paused={false}
+      repeat={repeat}
       resizeMode="cover"
       onLoad={({ naturalSize }) => heard.push(naturalSize.width)}
+      onPausedChange={(paused) => heard.push({ paused })}
       onEnd={() => heard.push("ended")}
       onError={(error) => heard.push(error.message)}
     />,

@@ -20,7 +20,6 @@ export async function sendVoiceMessage(page: Page, seconds: number): Promise<voi
 export async function recordVideoNote(page: Page, seconds: number): Promise<void> {
   await button(page, "Attach").click();
   await button(page, "Video message").click();
-  await expect.poll(() => playedSeconds(page.getByTestId("camera"))).toBeGreaterThan(0);
   await button(page, "Start recording").click();
   await expect(page.getByRole("timer")).toHaveText(secondsFrom(seconds));
   await button(page, "Stop").click();

@@ -27,6 +27,7 @@ export const browserPlayer: SoundPlayer = {
     const { audio } = track;
     audio.src = file.url;
     audio.onended = () => report(track, true);
+    audio.onplay = audio.onpause = () => audio.ended || report(track, false);
     // A file that breaks off in the middle has finished too. One that does not even begin fails to play.
     audio.onerror = () => audio.currentTime > 0 && report(track, true);
     track.releases.push(
@@ -75,9 +76,9 @@ async function playUnlessPaused({ audio, paused }: Track): Promise<void> {
 
 function report(track: Track, finished: boolean): void {
   if (current !== track) return;
-  const { currentTime, duration } = track.audio;
+  const { currentTime, duration, paused } = track.audio;
   const durationMs = Number.isFinite(duration) ? Math.round(duration * 1000) : 0;
-  reports.emit({ positionMs: Math.round(currentTime * 1000), durationMs, finished });
+  reports.emit({ positionMs: Math.round(currentTime * 1000), durationMs, finished, paused });
 }
 
 function dropCurrent(): void {

@@ -3,6 +3,8 @@ export interface PlayReport {
   /** 0 while it is not known. */
   durationMs: number;
   finished: boolean;
+  /** Also by a key of the headphones or of the keyboard, which nobody else tells of. */
+  paused: boolean;
 }
 
 /** Starting and resuming both begin at the rate 1. */

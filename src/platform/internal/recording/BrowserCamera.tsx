@@ -1,4 +1,4 @@
-import { useEffect, useImperativeHandle, useRef } from "react";
+import { useEffect, useEffectEvent, useImperativeHandle, useRef } from "react";
 import { View } from "react-native-web";
 import { toPlatformError } from "../errors";
 import { saveBlob } from "../files/largeFiles";
@@ -11,12 +11,13 @@ const SOUNDING_TYPES = ["video/mp4;codecs=avc1.42E01E,opus", "video/mp4"];
 
 type Take = ReturnType<typeof startTake>;
 
-export function BrowserCamera({ ref, device, isActive, audio, format, style }: CameraProps) {
+export function BrowserCamera({ ref, device, isActive, audio, format, style, onReadyChange }: CameraProps) {
   const preview = useRef<HTMLVideoElement>(null);
   const opening = useRef<Promise<MediaStream>>(undefined);
   const take = useRef<Take>(undefined);
   const { width, height, fps } = format;
   const isFront = device.position === "front";
+  const tellReady = useEffectEvent((isReady: boolean) => onReadyChange?.(isReady));
 
   useEffect(() => {
     if (!isActive) return;
@@ -33,8 +34,10 @@ export function BrowserCamera({ ref, device, isActive, audio, format, style }: C
       (error) => void console.warn("[camera] the camera did not open", error),
     );
     opening.current = stream;
+    void shown.then(() => opening.current === stream && tellReady(true));
     return () => {
       opening.current = undefined;
+      tellReady(false);
       void shown.then((opened) => opened && releaseStream(opened));
     };
   }, [isActive, isFront, audio, width, height, fps]);

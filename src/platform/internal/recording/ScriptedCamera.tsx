@@ -1,4 +1,4 @@
-import { useImperativeHandle } from "react";
+import { useEffect, useEffectEvent, useImperativeHandle } from "react";
 import { View } from "react-native-web";
 import type { CameraDevice, CameraHandle, CameraProps, CameraRecordingOptions } from "./cameraProps";
 
@@ -7,9 +7,13 @@ export const BOTH_CAMERAS: readonly CameraDevice[] = [
   { id: "back", position: "back" },
 ];
 
-export const scriptedCamera: { devices: readonly CameraDevice[]; recording?: CameraRecordingOptions } = {
-  devices: BOTH_CAMERAS,
-};
+interface CameraScript {
+  devices: readonly CameraDevice[];
+  isSlow: boolean;
+  recording?: CameraRecordingOptions;
+}
+
+export const scriptedCamera: CameraScript = { devices: BOTH_CAMERAS, isSlow: false };
 
 const handle: CameraHandle = {
   startRecording(options) {
@@ -22,7 +26,11 @@ const handle: CameraHandle = {
 };
 
 /** Node has no camera; a test delivers the recording, or its failure, itself. */
-export function ScriptedCamera({ ref, style, isActive }: CameraProps) {
+export function ScriptedCamera({ ref, style, isActive, onReadyChange }: CameraProps) {
+  const tellReady = useEffectEvent((isReady: boolean) => onReadyChange?.(isReady));
+  useEffect(() => {
+    if (isActive && !scriptedCamera.isSlow) tellReady(true);
+  }, [isActive]);
   useImperativeHandle(ref, () => handle, []);
   return <View style={style} testID={isActive ? "camera" : undefined} />;
 }

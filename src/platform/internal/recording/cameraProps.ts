@@ -40,6 +40,8 @@ export interface CameraViewProps {
   audio: boolean;
   format: { width: number; height: number; fps: number };
   style?: StyleProp<ViewStyle>;
+  /** False while it opens. One that did not open is ready too: its recording fails, and says why. */
+  onReadyChange?(isReady: boolean): void;
 }
 
 export type CameraProps = CameraViewProps & RefAttributes<CameraHandle>;
