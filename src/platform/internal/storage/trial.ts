@@ -32,8 +32,9 @@ export async function requireStorage(): Promise<void> {
  */
 export async function warnOfStorageInMemory(): Promise<void> {
   if (!isChromium()) return;
+  // Read at once: while the app starts, it shows its default language for a moment.
+  const { inMemoryTitle, inMemoryHint, ok } = texts();
   if (!(await runFileJob("isInMemory", `${cacheDir}/trial`))) return;
   const { showDialog } = await import("../overlay/show");
-  const { inMemoryTitle, inMemoryHint, ok } = texts();
   showDialog({ form: "alert", title: inMemoryTitle, message: inMemoryHint, buttons: [{ text: ok }] });
 }
