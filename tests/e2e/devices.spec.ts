@@ -64,7 +64,7 @@ test("a tablet is linked by a scan of its screen, gets the history, writes, and 
   await button(page, "Unlink").click();
   await answerAlert(page, "Unlink");
   await expect(page.getByText("Linked device · tablet")).toHaveCount(0);
-  await expect(tablet.getByText("Sign in with your phone")).toBeVisible();
+  await expect(tablet.getByRole("heading", { name: "Sign in with your phone" })).toBeVisible();
 });
 
 test("a tablet gets its chats although the phone was closed while it sent them", async ({

@@ -151,7 +151,7 @@ test("finishes a sign-in in the browser on a phone without Google's services", a
   await browser.getByRole("button", { name: "Continue" }).click();
 
   await page.bringToFront();
-  await expect(page.getByText("Choose a username")).toBeVisible();
+  await expect(page.getByRole("heading", { name: "Choose a username" })).toBeVisible();
   await giveConsents(page);
   await button(page, "Continue").click();
   await expectWelcome(page);

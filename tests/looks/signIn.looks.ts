@@ -21,7 +21,9 @@ scenes("signUp", async ({ page, backend, control, press, shoot, text }) => {
   // The offer of a PIN may lie over the greeting.
   const later = control("button", "pin.setup.later");
   await page.getByText(text("pin.setup.later"), { exact: true }).waitFor({ state: "attached" });
-  await page.getByText(text("welcome.title")).waitFor({ state: "attached" });
+  await page
+    .getByRole("heading", { name: text("welcome.title"), includeHidden: true })
+    .waitFor({ state: "attached" });
   if (await later.isVisible()) await later.click();
   await shoot("welcome", "welcome.title");
 });

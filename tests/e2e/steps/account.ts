@@ -73,7 +73,8 @@ async function putOffPinOffer(page: Page | Frame): Promise<void> {
 /** A new account is both greeted and offered a PIN, in either order. An offer that lies on top is put off. */
 export async function expectWelcome(page: Page | Frame): Promise<void> {
   // The first start makes the keys and the database, which takes long on a busy machine.
-  await expect(page.getByText("Welcome to Zuna")).toBeAttached({ timeout: 60_000 });
+  const greeting = page.getByRole("heading", { name: "Welcome to Zuna", includeHidden: true });
+  await expect(greeting).toBeAttached({ timeout: 60_000 });
   await expect(pinOffer(page)).toBeAttached();
   if (await button(page, "Later").isVisible()) await putOffPinOffer(page);
 }

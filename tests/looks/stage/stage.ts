@@ -48,6 +48,10 @@ export async function openStage(page: Page, backend: TestBackend, language: Lang
     await app.evaluate((app, look) => app.wear(look), { ...form, fontScale });
   }
 
+  /** A screen reader's announcement of the same text comes before the page is drawn. */
+  const shown = (words: string) =>
+    page.getByText(words).and(page.locator(":not(.spoken)")).filter({ visible: true });
+
   return {
     page,
     backend,
@@ -73,7 +77,7 @@ export async function openStage(page: Page, backend: TestBackend, language: Lang
      * `untilDrawn` waits for what takes a while to follow a change of form.
      */
     async shoot(scene: string, sign: TextKey | Locator, untilDrawn?: () => Promise<void>): Promise<void> {
-      const awaited = typeof sign === "string" ? page.getByText(text(sign)).filter({ visible: true }) : sign;
+      const awaited = typeof sign === "string" ? shown(text(sign)) : sign;
       await awaited.last().waitFor();
       const pictures: Pictures = takes.pictures.get(scene) ?? new Map();
       takes.pictures.set(scene, pictures);
