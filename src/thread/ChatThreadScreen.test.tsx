@@ -272,24 +272,25 @@ describe("the conversation on screen", () => {
     await chats().markReadUpTo("chat", 500);
     const { navigation } = await open();
     await act(() => chats().loadOlderMessages("chat"));
-    await act(() => receive(incoming(501), incoming(502)));
-    await act(() => send("mine", 503));
-    await act(() => receive(incoming(504, { msgId: "s504" })));
+    // What was sent before the thread was opened would move the list.
+    let time = Date.now() + 60_000;
+    const next = (body: string, msgId = body) =>
+      incoming(++time, { body, msgId, serverId: `server's ${body}` });
+
+    await act(() => receive(next("one"), next("two")));
+    await act(() => send("mine", ++time));
+    await act(() => receive(next("three", "server's three")));
     await act(() => chatWriter.setStatus({ msgId: "mine", status: "failed" }));
-    const opened = { conversationId: "chat", serverId: "s504", msgId: "m504", kind: "text" } as const;
-    await act(() => chatWriter.applyRetroDecrypt({ ...opened, body: "text 504" }));
-    const endCall = coverScreens();
-    await act(() => receive(incoming(505)));
-    await act(async () => endCall());
+    const opened = { conversationId: "chat", serverId: "server's three", msgId: "three" };
+    await act(() => chatWriter.applyRetroDecrypt({ ...opened, kind: "text", body: "three" }));
     act(() => navigation.setParams({ focusMessage: { ...annas(1), sentAt: 1 } }));
     await waitFor(() => expect(list().detached).toBe(true));
-    await act(() => receive(incoming(506)));
-    expect(testPlatform.announcements).toEqual([
-      "Anna: text 502",
-      "Не отправлено: mine",
-      "Anna: text 504",
-      "Anna: text 506",
-    ]);
+    await act(() => receive(next("four")));
+    testPlatform.appState.set("background");
+    await act(() => receive(next("five")));
+
+    const spoken = ["Anna: two", "Не отправлено: mine", "Anna: three", "Anna: four"];
+    expect(testPlatform.announcements).toEqual(spoken);
   });
 
   it("offers the relation's next step in place of the composer", async () => {

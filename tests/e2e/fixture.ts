@@ -39,6 +39,14 @@ export function withoutPhoneBook(): void {
   });
 }
 
+/** What a screen reader is told stands on the page for a moment, where a test would find a text twice. */
+async function emptySpokenTexts(context: BrowserContext): Promise<void> {
+  await context.addInitScript(() => {
+    const empty = () => document.querySelector("p.spoken")?.replaceChildren();
+    new MutationObserver(empty).observe(document, { childList: true, subtree: true });
+  });
+}
+
 /** For every page of the context, from its next load on. */
 export async function removePhoneBook(context: BrowserContext): Promise<void> {
   await context.addInitScript(withoutPhoneBook);
@@ -64,6 +72,7 @@ export const test = base.extend<TestFixtures, { backend: TestBackend }>({
     async ({ context }, use) => {
       const problems: string[] = [];
       collectProblems(context, problems);
+      await emptySpokenTexts(context);
       await use(problems);
       if (problems.length > 0) throw new Error(`The page reported:\n${problems.join("\n")}`);
     },
@@ -77,6 +86,7 @@ export const test = base.extend<TestFixtures, { backend: TestBackend }>({
       contexts.push(context);
       if (!hasPhoneBook) await removePhoneBook(context);
       collectProblems(context, problems);
+      await emptySpokenTexts(context);
       return context.newPage();
     });
     await Promise.all(contexts.map((context) => context.close()));

@@ -44,7 +44,7 @@ function Overlay() {
           </p>
         )}
         {isLive && announcement && (
-          <p key={announcement.id} className="layer-spoken">
+          <p key={announcement.id} className="spoken">
             {announcement.text}
           </p>
         )}
