@@ -16,6 +16,8 @@ export function coverScreens(): Stop {
   return () => change(-1);
 }
 
+export const useAreScreensCovered = () => useCovers(({ count }) => count > 0);
+
 /** Also true under what covers the screens. */
 export function isAppInSight(): boolean {
   return AppState.currentState === "active" && isWindowInUse();

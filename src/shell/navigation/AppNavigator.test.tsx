@@ -16,6 +16,7 @@ import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import type { Conversations } from "../../chatdata/store/chatState";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
+import { coverScreens } from "../../foundation/inSight";
 import { lightColors } from "../../foundation/theme";
 import { testPlatform } from "../../platform/testing";
 import * as profileLinks from "../../profile/profileLinks";
@@ -131,8 +132,11 @@ it("tells a screen reader which page has come to the front, and whose chat it is
   await settle(() => openRoute("Profile"));
   await settle(() => openRoute("ChatThread", { conversationId: "c", title: "Boris" }));
   await settle(() => navigationRef.setParams({ startSearch: true }));
+  const endCall = coverScreens();
   await settle(testPlatform.back);
-  expect(testPlatform.announcements).toEqual(["Чаты", "Настройки", "Профиль", "Boris", "Профиль"]);
+  expect(testPlatform.announcements).toEqual(["Чаты", "Настройки", "Профиль", "Boris"]);
+  await settle(endCall);
+  expect(testPlatform.announcements.slice(4)).toEqual(["Профиль"]);
 });
 
 it("goes on with a number whose check was under way when the app was closed", async () => {

@@ -33,7 +33,8 @@ export function ThreadHeaderTitle(props: ThreadHeaderTitleProps) {
     <ConnectingTitle variant="inline" height={THREAD_HEADER_TITLE_H} title={title} connecting={connecting}>
       {/* A link, since the streak's button may stand inside and buttons do not nest. */}
       <Pressable role="link" testID="thread-title" disabled={!onPress} onPress={onPress} style={styles.block}>
-        {avatar}
+        {/* It would say the name and "online" a second time. */}
+        <View aria-hidden>{avatar}</View>
         <View style={styles.texts}>
           <View style={[styles.nameLine, streakBadge ? styles.onBaseline : undefined]}>
             <Text accessibilityRole="header" numberOfLines={1} style={styles.name}>
