@@ -99,10 +99,11 @@ test("a text file is readable in a new tab, also one from before UTF-8", async (
   await open(page);
   const text = "Привет из старого файла";
   const windows1251 = [...text].map((letter) => (letter === " " ? 32 : letter.charCodeAt(0) - 0x350));
-  for (const bytes of [[...Buffer.from(text)], windows1251]) {
+  const cutOff = [...Buffer.from(`${text}!я`)].slice(0, -1);
+  for (const bytes of [[...Buffer.from(text)], cutOff, windows1251]) {
     const opened = context.waitForEvent("page");
     await page.evaluate((bytes) => harness.viewText(bytes), bytes);
-    await expect((await opened).locator("body")).toHaveText(text);
+    await expect((await opened).locator("body")).toContainText(text);
   }
 });
 

@@ -6,6 +6,9 @@ import { isNode } from "./runtime";
 /** The browser reads the address some time after the click. */
 const ADDRESS_LIFE_MS = 60_000;
 
+/** So much of a text tells its encoding. */
+const SAMPLE_BYTES = 1_000_000;
+
 /** Hands a file to the user. In Node there is nobody to take it. */
 export function download(content: Blob, fileName: string): void {
   if (isNode) return;
@@ -31,10 +34,9 @@ export async function showInNewTab(content: Blob, type: string): Promise<boolean
   return tab !== null;
 }
 
-function isUtf8(content: Blob): Promise<boolean> {
-  const text = content.stream().pipeThrough(new TextDecoderStream("utf-8", { fatal: true }));
-  return text.pipeTo(new WritableStream()).then(
-    () => true,
-    () => false,
-  );
+/** A letter may be broken, as at the end of a log that was cut off. In an older encoding, hardly any is whole. */
+async function isUtf8(content: Blob): Promise<boolean> {
+  const letters = (await content.slice(0, SAMPLE_BYTES).text()).match(/\P{ASCII}/gu) ?? [];
+  const broken = letters.filter((letter) => letter === "\uFFFD").length;
+  return broken <= letters.length / 2;
 }
