@@ -1,5 +1,6 @@
 import { bestEffort } from "../foundation/async/bestEffort";
 import { Notifications } from "../platform/notifications";
+import { isWindowInUse } from "../platform/windowInUse";
 
 export const chatNotificationId = (conversationId: string) => `chat-${conversationId}`;
 /** All messages of the service chat share one notification. */
@@ -28,5 +29,6 @@ export function noteChatUnseen(): void {
 }
 
 export function isChatSeen(conversationId: string): boolean {
-  return seenId === conversationId;
+  // A phone beside the one in use hears up to a second late that the user has left the window.
+  return seenId === conversationId && isWindowInUse();
 }

@@ -152,11 +152,14 @@ test("from nothing to two phones side by side that write to each other", async (
       page.evaluate((hasFocus) => void Object.assign(document, { hasFocus: () => hasFocus }), hasFocus);
     const lastTicks = (state: string) => rows(left).last().getByTestId(`ticks-${state}`);
     await dismissNotifications(page);
-    await setFocus(false);
     await composer(left).click();
-    await keyboard.type("hello?\n");
+    await keyboard.type("hello?");
+    await setFocus(false);
+    await keyboard.press("Enter");
     await expectNotifications(page, [{ title: "Anna", body: "hello?" }]);
     await expect(lastTicks("delivered")).toBeVisible();
+    // The phone beside the one in use looks for the focus once a second.
+    await page.waitForTimeout(2000);
     await setFocus(true);
     await expect(lastTicks("read")).toBeVisible();
     await expectNotifications(page, []);

@@ -1,4 +1,4 @@
-import type { Locator, Route } from "@playwright/test";
+import type { Locator, Page, Route } from "@playwright/test";
 import { signUp as signUpOnWire } from "../support/wireClient";
 import { expect, test } from "./fixture";
 import { button, newPerson, signUp } from "./steps/account";
@@ -74,6 +74,9 @@ test("a long chat opens at its first unread message, and the search walks its hi
   await leaveThread(boriss);
 });
 
+const asksBeforeLeaving = (page: Page) =>
+  page.evaluate(() => !window.dispatchEvent(new Event("beforeunload", { cancelable: true })));
+
 test("a message written offline arrives once when the line is back, and the page asks before it drops one", async ({
   page: annas,
   newPhone,
@@ -87,20 +90,18 @@ test("a message written offline arrives once when the line is back, and the page
   await openChatWith(boriss, anna);
   await expect(annas.getByTestId("ticks-read")).toBeVisible();
 
-  const wouldAsk = () =>
-    annas.evaluate(() => !window.dispatchEvent(new Event("beforeunload", { cancelable: true })));
   await loseNetwork(annas, backend);
-  expect(await wouldAsk()).toBe(false);
+  expect(await asksBeforeLeaving(annas)).toBe(false);
   await sendMessage(annas, "Can you hear me?");
   await sendMessage(boriss, "Good luck");
-  expect(await wouldAsk()).toBe(true);
+  expect(await asksBeforeLeaving(annas)).toBe(true);
 
   await annas.context().setOffline(false);
   await expect(message(annas, "Good luck")).toBeVisible({ timeout: 60_000 });
   await expect(message(annas, "Can you hear me?").getByTestId("ticks-read")).toBeVisible({ timeout: 60_000 });
   await expect(message(boriss, "Can you hear me?")).toHaveCount(1);
 
-  await expect.poll(wouldAsk).toBe(false);
+  await expect.poll(() => asksBeforeLeaving(annas)).toBe(false);
   await composer(annas).fill("Bye");
   const asksAfterSend = button(annas, "Send").evaluate(async (send: HTMLElement) => {
     send.click();
@@ -108,11 +109,11 @@ test("a message written offline arrives once when the line is back, and the page
     return !window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
   });
   expect(await asksAfterSend).toBe(true);
-  await expect.poll(wouldAsk).toBe(false);
+  await expect.poll(() => asksBeforeLeaving(annas)).toBe(false);
   await expect(message(boriss, "Bye")).toBeVisible({ timeout: 60_000 });
 });
 
-test("a finger on the first message opens its menu, although the chat is made meanwhile", async ({
+test("until the chat of a first message is made, the page asks before it closes, and a finger opens the menu", async ({
   page: annas,
   newPhone,
   backend,
@@ -122,6 +123,7 @@ test("a finger on the first message opens its menu, although the chat is made me
   await openChatWith(annas, boris);
   await sendMessage(annas, "Hello");
   const chat = await asked;
+  expect(await asksBeforeLeaving(annas)).toBe(true);
 
   const { x, y } = (await message(annas, "Hello").getByText("Hello", { exact: true }).boundingBox())!;
   await touch(annas, [[{ x: x + 5, y: y + 5 }]], async () => {

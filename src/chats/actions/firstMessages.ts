@@ -12,6 +12,7 @@ import { isRefusal } from "../../foundation/errors/errorBody";
 import { onReturn } from "../../foundation/onReturn";
 import { moveMediaToChats } from "../../media/queue/mediaQueue";
 import { create } from "../../platform/store";
+import { askBeforeLeaving } from "../../platform/unsavedWork";
 import { currentStay } from "../../session/account/stay";
 import { existingChatWith, resolveDirectConversation } from "./directChats";
 
@@ -47,7 +48,8 @@ async function openDrafts(): Promise<void> {
   for (const id of draftsOf(stored)) void useChatStore.getState().hydrateConversation(id);
   const waiting = stored.filter(isOnItsWay);
   countLeaving(waiting.length);
-  await sendWaiting(waiting).finally(() => countLeaving(-waiting.length));
+  const sending = sendWaiting(waiting).finally(() => countLeaving(-waiting.length));
+  await (waiting.length > 0 ? askBeforeLeaving(sending) : sending);
 }
 
 const countLeaving = (change: number) => useLeavingFirstMessages.setState((count) => count + change, true);
