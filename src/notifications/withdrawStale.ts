@@ -1,14 +1,11 @@
 import { getConversation, getMessageByServerId } from "../chatdata/db/forwarded";
-import { type LocalNotification, Notifications } from "../platform/notifications";
+import type { LocalNotification } from "../platform/notifications";
+import { withdrawNotifications } from "./withdraw";
 
 /** After a deletion no notification may go on quoting the message, and none may lead into a chat that is gone. */
-export async function withdrawStaleNotifications(conversationId: string): Promise<void> {
-  const shown = await Notifications.getDisplayed();
-  await Promise.all(
-    shown.map(async ({ id, data }) => {
-      if (id && data.conversationId === conversationId && (await isStale(conversationId, data)))
-        await Notifications.cancel(id);
-    }),
+export function withdrawStaleNotifications(conversationId: string): Promise<void> {
+  return withdrawNotifications(
+    (data) => data.conversationId === conversationId && isStale(conversationId, data),
   );
 }
 

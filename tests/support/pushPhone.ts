@@ -18,7 +18,7 @@ async function load() {
     ...(await import("../../src/notifications/push/pushTest")),
     ...(await import("../../src/notifications/presses")),
     ...(await import("../../src/notifications/seenChat")),
-    ...(await import("../../src/notifications/withdrawAll")),
+    ...(await import("../../src/notifications/withdraw")),
     ...(await import("../../src/calls/group/invites")),
     ...(await import("../../src/calls/signalling/runner")),
     ...(await import("../../src/calls/state/callStore")),

@@ -4,7 +4,7 @@ import { useUserDirectoryStore } from "../../chatdata/directory/userDirectorySto
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { quietly } from "../../foundation/async/quietly";
 import { isRecord } from "../../foundation/json";
-import { withdrawContactRequests } from "../../notifications/withdrawAnswered";
+import { withdrawNotifications } from "../../notifications/withdraw";
 import { createAccountStore } from "../../session/account/accountStore";
 import { keepForAccount } from "../../session/account/keepForAccount";
 import { currentStay, oneRunPerStay, type Stay } from "../../session/account/stay";
@@ -61,12 +61,18 @@ async function fetchLists() {
   };
 }
 
-/** Only what was open before counts, since a new request can be told of before a read brings it. */
+/**
+ * A request that is no longer open needs no notification, whatever became of it. Only what was open before counts, since
+ * a new request can be told of before a read brings it.
+ */
 function withdrawAnswered(before: readonly ContactEntry[], open: readonly ContactEntry[]): void {
   const openIds = new Set(open.map(({ userId }) => userId));
-  const answered = before.map(({ userId }) => userId).filter((userId) => !openIds.has(userId));
-  if (answered.length > 0)
-    bestEffort(withdrawContactRequests(answered), "[contacts] не удалось снять уведомление о заявке:");
+  const answered = new Set(before.map(({ userId }) => userId).filter((userId) => !openIds.has(userId)));
+  if (answered.size === 0) return;
+  const withdrawn = withdrawNotifications(
+    ({ type, peerId = "" }) => type === "contact_invite" && answered.has(peerId),
+  );
+  bestEffort(withdrawn, "[contacts] не удалось снять уведомление о заявке:");
 }
 
 export const useContactsStore = createAccountStore<ContactsState>((set, get) => {

@@ -35,7 +35,7 @@ import { chatMediaApi } from "../../media/transfer/chatMediaApi";
 import { clearUnsentFiles } from "../../media/unsentFiles";
 import { endPlaybackFrom } from "../../media/voice/currentPlayback";
 import { noteBroughtByHub } from "../../notifications/push/broughtByHub";
-import { withdrawNotifications } from "../../notifications/withdrawAll";
+import { withdrawNotifications } from "../../notifications/withdraw";
 import { withdrawStaleNotifications } from "../../notifications/withdrawStale";
 import { useMoodPhotosStore } from "../../profile/moods/moodPhotosStore";
 import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
