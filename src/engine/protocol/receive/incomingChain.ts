@@ -51,13 +51,11 @@ export function onDrainComplete(period: Period): void {
 }
 
 /**
- * Completes when the envelopes that have arrived so far have had their turn and their write. The result is
- * false when there were none, or when the protocol has been stopped meanwhile.
+ * Completes when the envelopes that have arrived so far, by the hub and by pushes, have had their turn and their write.
+ * The result is false when the protocol has been stopped meanwhile.
  */
 export async function finishArrived(period: Period): Promise<boolean> {
-  const { chain, depth, heldBack } = period.inbox;
-  if (depth === 0 && heldBack.size === 0) return false;
-  await chain(() => commitDeferredAppends(period));
+  await period.inbox.chain(() => commitDeferredAppends(period));
   return !period.isOver();
 }
 

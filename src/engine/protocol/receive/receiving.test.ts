@@ -526,6 +526,14 @@ describe("a push", () => {
     expect(await boris.bodies()).toEqual(["hello"]);
   });
 
+  it("counts among what has arrived", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("hello");
+    void boris.protocol.ingestFromPush(boris.inbox[0]!);
+    expect(await boris.protocol.finishArrived()).toBe(true);
+    expect(await boris.bodies()).toEqual(["hello"]);
+  });
+
   it("that overtakes its room key is left for the socket", async () => {
     const { anna, boris } = await annaAndBoris();
     await anna.write("hello", GROUP);
