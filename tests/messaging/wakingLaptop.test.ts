@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { DAY_MS } from "../../backend/core/time";
 import {
   backendForMessengers,
   directChat,
@@ -50,4 +51,14 @@ it("a chat that was deleted on the phone is gone from a laptop that wakes, and s
   await boris.app.chatActions.deleteChat(chat, "forMe");
   expect(await wake()).toEqual(["Good morning"]);
   await soon(() => expect(laptop.conversation(chat)).toBeUndefined());
+});
+
+it("a laptop that wakes after days needs no author to read what was written meanwhile", async () => {
+  const { alice, laptop, chat, wake } = await setUp();
+  await backend.shiftClock(13 * DAY_MS);
+  await alice.write(chat, "Still asleep?");
+  alice.kill();
+  await wake();
+  laptop.app.testPlatform.appState.set("active");
+  await expectBodies(chat, [...BODIES, "Still asleep?"], laptop);
 });
