@@ -14,6 +14,23 @@ export const MAX_UNACKNOWLEDGED = 32;
 const acknowledgement = object({ ack: id });
 
 /**
+ * Whether the receiver has read the message on another device, or has deleted its chat or left its group since. Its push
+ * still goes out, but silently: a phone can skip only 40 messages of one sender.
+ */
+function isSettled(
+  { state }: Backend,
+  userId: string,
+  { type, conversationId = "", createdAt }: Push["data"],
+): boolean {
+  if (type !== "chat_message") return false;
+  const member = state.conversations.get(conversationId)?.members.get(userId);
+  if (!member) return true;
+  // Whoever has left and is back has joined anew.
+  const { inbox, deletedAt, joinedAt } = member;
+  return [inbox.readUpTo, deletedAt, joinedAt].some((time) => Number(createdAt) <= Date.parse(time ?? ""));
+}
+
+/**
  * This socket stands in for the phone's push service. As with a real one, whoever knows the token gets its
  * pushes.
  */
@@ -36,7 +53,8 @@ export function servePushSocket(backend: Backend, socket: WebSocket, token: stri
       const lastSentAt = sentAt.get(push);
       if (lastSentAt !== undefined && (hasUnread || now < lastSentAt + REPEAT_AFTER_MS)) continue;
       sentAt.set(push, now);
-      socket.send(JSON.stringify({ id: push.id, data: { ...push.data, pts } }));
+      const silent = account && isSettled(backend, account.id, push.data) ? "1" : push.data.silent;
+      socket.send(JSON.stringify({ id: push.id, data: { ...push.data, pts, silent } }));
     }
   }
 

@@ -1,7 +1,14 @@
 import { once } from "node:events";
-import { beforeEach, expect, it, onTestFinished } from "vitest";
+import { beforeEach, describe, expect, it, onTestFinished } from "vitest";
 import { WebSocket } from "ws";
-import { backendPerTest, befriend, type Person, refreshed, signUp } from "../../tests/support/wireClient";
+import {
+  backendPerTest,
+  befriend,
+  type Hub,
+  type Person,
+  refreshed,
+  signUp,
+} from "../../tests/support/wireClient";
 import { HOUR_MS, SECOND_MS } from "../core/time";
 import { MAX_UNACKNOWLEDGED } from "./pushSocket";
 
@@ -112,6 +119,52 @@ it("pushes a message as text only, silently when muted, and not when the sender 
     silent: "1",
   });
   expect(new Set(Object.values(data).map((value) => typeof value))).toEqual(new Set(["string"]));
+});
+
+describe("a message that has waited comes silently once its receiver", () => {
+  const silentOnes = async () => {
+    const pushes = (await (await listen()).frames()).filter(({ data }) => data.type === "chat_message");
+    return pushes.map(({ data }) => data.silent === "1");
+  };
+  let hub: Hub;
+
+  beforeEach(async () => {
+    await Promise.all([befriend(alice, boris), boris.publishKeys()]);
+    hub = await alice.connect();
+  });
+
+  it("has read it or deleted its chat, which may have come back", async () => {
+    const chat = await alice.call("chat.resolveDirect", { userId: boris.asInput });
+    const send = () =>
+      hub.invoke("SendMessage", { ...chat, envelopeKind: "olm_message", payloads: [boris.payload("hi")] });
+    const { createdAt } = await send();
+    await send();
+    await boris.call("chat.readHistory", { ...chat, maxDate: createdAt });
+    expect(await silentOnes()).toEqual([true, false]);
+    await boris.call("chat.deleteConversation", { ...chat, revoke: false });
+    await send();
+    expect(await silentOnes()).toEqual([true, true, false]);
+  });
+
+  it("has left its group, and may be back", async () => {
+    const userIds = [boris.asInput];
+    const { conversationId } = await alice.call("chat.createGroup", {
+      randomId: "1",
+      title: "Walks",
+      userIds,
+    });
+    const key = { conversationId, megolmSessionId: "session" };
+    await hub.invoke("SendRoomKeys", { ...key, keys: [boris.payload("key")] });
+    const send = () =>
+      hub.invoke("SendMessage", { ...key, envelopeKind: "megolm_message", encryptedPayload: "hi" });
+    await send();
+    expect(await silentOnes()).toEqual([false]);
+    await boris.call("chat.deleteParticipants", { conversationId, userIds });
+    expect(await silentOnes()).toEqual([true]);
+    await alice.call("chat.addParticipants", { conversationId, userIds });
+    await send();
+    expect(await silentOnes()).toEqual([true, false]);
+  });
 });
 
 it("holds the test push back until its time, across a restart", async () => {

@@ -6,8 +6,12 @@ import { addressOf, findDevice, isAdmitted } from "../sessions/devices";
 import type { Account, Device } from "../state/account";
 import type { Push } from "../state/state";
 
-/** A hidden page hears of messages by pushes alone, also after its computer has slept through the night. */
-const MESSAGE_LIFE_MS = DAY_MS;
+/**
+ * A hidden page hears of messages by pushes alone, also after its computer has slept for days. When some have expired,
+ * the next one overtakes their messages, and a phone can skip only 40 of one sender. Kept for as long as the messages
+ * themselves, they would fill the memory, since each device has its own copy.
+ */
+const MESSAGE_LIFE_MS = 14 * DAY_MS;
 const OTHER_LIFE_MS = HOUR_MS;
 
 /** Members that are `undefined` are left out. */

@@ -7,6 +7,7 @@ async function load() {
   return {
     ...(await import("../../src/foundation/trackedToolkit")),
     engine: await import("../../src/engine/chatEngine"),
+    history: await import("../../src/chatdata/db/forwarded"),
     updates: await import("../../src/engine/updates/updatesService"),
     ...(await import("../../src/chatdata/chatData")),
     ...(await import("../../src/routes/pendingNavigation")),

@@ -22,10 +22,13 @@ const PHOTO: IncomingResult = { ...CHAT, kind: "media", mediaKind: "photo", send
 
 const engineAnswers = (result: IncomingResult) =>
   vi.spyOn(phone.engine, "ingestFromPush").mockResolvedValue(result);
+const historyHolds = (message: { deleted?: boolean } | null) =>
+  vi.spyOn(phone.history, "getMessageByServerId").mockResolvedValue(message as never);
 const shown = () => phone.shown.get("chat-chat");
 
 beforeEach(async () => {
   phone = await pushPhone();
+  historyHolds({});
 });
 
 it.each<[string, object, IncomingResult, number, string | undefined]>([
@@ -104,6 +107,18 @@ describe("a message that the hub brings too", () => {
     await vi.advanceTimersByTimeAsync(100);
     expect(display).toHaveBeenCalledTimes(times);
   });
+});
+
+it.each([
+  ["a text that its author has deleted", HELLO, { deleted: true }],
+  ["a photo that its author has deleted", PHOTO, { deleted: true }],
+  ["a text whose chat the user has deleted", HELLO, null],
+])("keeps quiet about %s since the hub brought it", async (_, result, message) => {
+  phone.noteBroughtByHub("7", result);
+  engineAnswers({ kind: "duplicate" });
+  historyHolds(message);
+  await phone.push(PUSH);
+  expect(phone.shownIds()).toEqual([]);
 });
 
 it("keeps quiet about a chat that was opened while the message was still being decrypted", async () => {

@@ -1,5 +1,7 @@
+import { getMessageByServerId } from "../../chatdata/db/forwarded";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { type IncomingNotice, ingestFromPush } from "../../engine/chatEngine";
+import { quietly } from "../../foundation/async/quietly";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { t } from "../../foundation/i18n/translate";
 import { now } from "../../platform/clock";
@@ -106,6 +108,13 @@ export async function handleChatMessagePush(push: ChatMessagePush): Promise<void
     );
 }
 
+/** The author may have deleted the message since it came, or the user its chat. */
+async function isGone({ messageId }: ChatNotificationOptions): Promise<boolean> {
+  if (!messageId) return false;
+  const message = await quietly(getMessageByServerId(messageId));
+  return message === null || message?.deleted === true;
+}
+
 async function announce(
   notice: IncomingNotice,
   { messageId, onlyAlertOnce }: ChatNotificationOptions,
@@ -122,6 +131,7 @@ async function announce(
     sender: isGroup && sender.name ? { ...sender, text: copy.text } : undefined,
   };
   if (notice.kind === "media") return announceMedia(notice, copy, options);
+  if (await isGone(options)) return;
   claimNotification(notice.conversationId, ++lastTurn);
   await displayChatNotification(notice.conversationId, copy.title, copy.body, options);
 }
@@ -134,7 +144,7 @@ async function announceMedia(
   const turn = ++lastTurn;
   const cameAt = now();
   const path = await waitForMediaPreviewPath(conversationId, senderId, msgId, FIRST_PICTURE_WAIT_MS);
-  if (!claimNotification(conversationId, turn)) return;
+  if ((await isGone(given)) || !claimNotification(conversationId, turn)) return;
   const options = { ...given, onlyAlertOnce: isFurtherMedia(conversationId, cameAt) || given.onlyAlertOnce };
   if (path) {
     await displayChatNotification(conversationId, title, body, { ...options, picture: toFileUri(path) });

@@ -51,13 +51,11 @@ export function onDrainComplete(period: Period): void {
 }
 
 /**
- * Completes when the envelopes that have arrived so far have had their turn and their write. The result is
- * false when there were none, or when the protocol has been stopped meanwhile.
+ * Completes when the envelopes that have arrived so far, by the hub and by pushes, have had their turn and their write.
+ * The result is false when the protocol has been stopped meanwhile.
  */
 export async function finishArrived(period: Period): Promise<boolean> {
-  const { chain, depth, heldBack } = period.inbox;
-  if (depth === 0 && heldBack.size === 0) return false;
-  await chain(() => commitDeferredAppends(period));
+  await period.inbox.chain(() => commitDeferredAppends(period));
   return !period.isOver();
 }
 
@@ -65,14 +63,16 @@ export async function finishArrived(period: Period): Promise<boolean> {
 export async function ingestFromPush(period: Period, envelope: TransportEnvelope): Promise<IncomingResult> {
   const arrival: Arrival = { envelope, source: "push", arrivedAt: period.now() };
   try {
-    return await period.inbox.chain(async () => {
+    const result = await period.inbox.chain(async () => {
       await commitDeferredAppends(period);
       await period.state.ensureHydrated();
-      const result = await handleIncoming(period, arrival);
+      const handled = await handleIncoming(period, arrival);
       recordSeenIndexes(period);
-      await period.acks.flushAcks();
-      return result;
+      return handled;
     });
+    // Not on the chain, where all that has arrived behind it would wait for the server's answer.
+    await period.acks.flushAcks();
+    return result;
   } catch (error) {
     console.warn("[chat] приём конверта из пуша не удался:", error);
     return SKIPPED;

@@ -526,6 +526,27 @@ describe("a push", () => {
     expect(await boris.bodies()).toEqual(["hello"]);
   });
 
+  it("holds up nothing behind it while the server has not answered its acknowledgement", async () => {
+    const { anna, boris } = await annaAndBoris();
+    for (const body of ["pushed", "behind it"]) await anna.write(body);
+    const answer = holdNextCall(boris.channel.ack);
+    const completed = vi.fn();
+    const push = boris.protocol.ingestFromPush(boris.inbox[0]!).then(completed);
+    boris.protocol.onMessage(boris.inbox[1]!);
+    await until(async () => expect(await boris.bodies()).toEqual(["pushed", "behind it"]));
+    expect(completed).not.toHaveBeenCalled();
+    answer.proceed();
+    await push;
+  });
+
+  it("counts among what has arrived", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("hello");
+    void boris.protocol.ingestFromPush(boris.inbox[0]!);
+    expect(await boris.protocol.finishArrived()).toBe(true);
+    expect(await boris.bodies()).toEqual(["hello"]);
+  });
+
   it("that overtakes its room key is left for the socket", async () => {
     const { anna, boris } = await annaAndBoris();
     await anna.write("hello", GROUP);

@@ -26,7 +26,7 @@ export interface ChatUpdateContext {
   /** Calls `announce` before it drops sessions with changed devices, and not when there are none. */
   resetDevicesOf(userId: string, announce: () => Promise<unknown>): Promise<unknown>;
   flushQueuedMessages(): Promise<unknown>;
-  /** Waits for the envelopes that have arrived. True when there were any, and the session is still the same. */
+  /** Waits for the envelopes that have arrived. True when the session is still the same. */
   finishArrived(): Promise<boolean>;
 
   beforeChatDeleted(conversationId: string): void;
