@@ -5,6 +5,7 @@ import { meet, openChatWith } from "./steps/contacts";
 import { swipe, touch, way } from "./steps/fingers";
 import { chatRow, createGroup, forwardToGroup, openChats, openGroupInfo } from "./steps/groups";
 import { aPhoto, aVideo, sendFromGallery } from "./steps/media";
+import { mediaOnPhone, readOnPhone } from "./steps/phoneFiles";
 import { chooseInMessageMenu, leaveThread, message, sendMessage } from "./steps/thread";
 import { gallery, playedSeconds, playVideoNote, recordVideoNote, sendVoiceMessage } from "./steps/viewing";
 
@@ -156,6 +157,9 @@ test("a voice message and a round note play at the other end, and leave no devic
   // The fake microphone beeps once a second, so the bars are not all alike.
   const heights = await waveform.evaluate((bars) => [...bars.children].map((bar) => bar.clientHeight));
   expect(new Set(heights).size).toBeGreaterThan(2);
+  // A file in fragments names no length, and in Firefox nobody could skip in it.
+  const sound = (await mediaOnPhone(borisPage)).find((path) => path.endsWith(".m4a"));
+  expect((await readOnPhone(borisPage, sound!)).includes("moof")).toBe(false);
 
   await button(page, "Attach").click();
   await button(page, "Video message").click();

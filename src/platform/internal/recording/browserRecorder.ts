@@ -2,6 +2,7 @@ import { setRepeating } from "../../clock";
 import { toPlatformError } from "../errors";
 import { runFileJob } from "../files/largeFiles";
 import { createListeners } from "../listeners";
+import { runVideoJob } from "../video/runVideoJob";
 import { createLevelMeter } from "./levelMeter";
 import {
   RECORD_REPORT_MS,
@@ -22,8 +23,8 @@ let finishRunning: (() => Promise<void>) | undefined;
 
 export const browserRecorder: SoundRecorder = {
   async startRecorder(path, settings) {
-    // The end of the recording needs this script, and the line may be gone by then.
-    void Promise.allSettled([runFileJob.preload()]);
+    // The end of the recording needs these scripts, and the line may be gone by then.
+    void Promise.allSettled([runFileJob.preload(), runVideoJob.preload()]);
     let stream: MediaStream | undefined;
     try {
       stream = await navigator.mediaDevices.getUserMedia({
