@@ -1,10 +1,11 @@
 import type { Page } from "@playwright/test";
 import { expect, test } from "./fixture";
 import { button } from "./steps/account";
-import { meet, openChatWith } from "./steps/contacts";
+import { watchConnections } from "./steps/calls";
+import { answerAlert, meet, openChatWith } from "./steps/contacts";
 import { swipe, touch, way } from "./steps/fingers";
 import { chatRow, createGroup, forwardToGroup, openChats, openGroupInfo } from "./steps/groups";
-import { aPhoto, aVideo, sendFromGallery } from "./steps/media";
+import { aPhoto, aVideo, sendFromGallery, twoInChat } from "./steps/media";
 import { mediaOnPhone, readOnPhone } from "./steps/phoneFiles";
 import { chooseInMessageMenu, leaveThread, message, sendMessage } from "./steps/thread";
 import { gallery, playedSeconds, playVideoNote, recordVideoNote, sendVoiceMessage } from "./steps/viewing";
@@ -173,4 +174,17 @@ test("a voice message and a round note play at the other end, and leave no devic
   await button(page, "Send").click();
 
   await playVideoNote(borisPage.getByTestId("video-note"));
+});
+
+test("a voice message whose microphone goes can still be sent", async ({ page, newPhone, backend }) => {
+  await watchConnections(page);
+  const boriss = await newPhone();
+  await twoInChat(page, boriss, backend);
+  await button(page, "Record voice message").click();
+  await expect(page.getByRole("timer")).toHaveText(/^00:(0[2-9]|[1-5]\d)/);
+  await page.evaluate(() => watchedMedia.captured[0]?.stop());
+  await expect(page.getByText("Microphone unavailable")).toBeVisible();
+  await answerAlert(page, "OK");
+  await button(page, "Send voice message").click();
+  await expect(button(boriss, "Listen")).toBeVisible();
 });

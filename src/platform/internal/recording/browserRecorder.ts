@@ -51,24 +51,23 @@ function record(stream: MediaStream, path: string, { bitRate }: RecorderSettings
   const recording = recordStream(stream, SOUND_TYPES, { audioBitsPerSecond: bitRate });
   const meter = createLevelMeter(stream);
   const startedAt = performance.now();
+  const position = () => Math.round(performance.now() - startedAt);
   const stopReports = setRepeating(
-    () =>
-      reports.emit({
-        positionMs: Math.round(performance.now() - startedAt),
-        meteringDb: decibels(meter.readPower()),
-      }),
+    () => reports.emit({ positionMs: position(), meteringDb: decibels(meter.readPower()) }),
     RECORD_REPORT_MS,
   );
   // A microphone that is unplugged ends the recording too; what was said until then is kept.
   const released = Promise.allSettled([recording.ended]).then(() => {
     stopReports();
     releaseStream(stream);
+    if (finishRunning === finish) reports.emit({ positionMs: position(), hasStopped: true });
     return meter.close();
   });
 
-  return async () => {
+  async function finish(): Promise<void> {
     recording.stop();
     await released;
     await saveAsMp4(await recording.ended, path);
-  };
+  }
+  return finish;
 }
