@@ -42,6 +42,18 @@ function breakDescriptions(page: Page): Promise<void> {
   });
 }
 
+/** Plays a user who closes the browser's next question for a device without an answer. */
+function closeNextQuestion(page: Page): Promise<void> {
+  return page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const { getUserMedia } = mediaDevices;
+    mediaDevices.getUserMedia = async () => {
+      mediaDevices.getUserMedia = getUserMedia;
+      throw new DOMException("Permission dismissed", "NotAllowedError");
+    };
+  });
+}
+
 const callsTab = (page: Page) => page.getByTestId("tabBar").getByRole("button", { name: /^Calls/ });
 
 /** Newest first. Ends on the Contacts tab. */
@@ -98,6 +110,10 @@ test("a voice call carries sound, reactions and then a picture; a video call has
   const sink = () => boris.page.locator("audio").evaluate((audio: HTMLAudioElement) => audio.sinkId);
   await expect.poll(sink).toMatch(/^\w{16,}$/);
 
+  await closeNextQuestion(anna.page);
+  const closed = anna.page.waitForEvent("console", (note) => note.text().includes("Permission dismissed"));
+  await pressCallControl(anna.page, "Camera");
+  await closed;
   await pressCallControl(anna.page, "Camera");
   await expectMovingPicture(boris.page, "remote");
   await pressCallControl(anna.page, "Flip camera");

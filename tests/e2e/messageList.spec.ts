@@ -398,29 +398,38 @@ test("a message reads in its own direction after the mention of an Arabic name",
 test.describe("with a mouse", () => {
   test.use({ isMobile: false, hasTouch: false });
 
-  test("selected text has the browser's menu, and all else the app's", async ({ page }) => {
-    const { harness } = await open(page);
-    await harness.evaluate((h) => {
-      const [body, url] = ["Left at the mill: https://zuna.ru/way", "https://zuna.ru/way"];
-      h.showText({ body, entities: [{ type: "url", offset: body.indexOf(url), length: url.length }] });
-    });
-    const menus = await page.evaluateHandle(() => {
-      const seen: string[] = [];
-      const note = (event: Event) => setTimeout(() => seen.push(event.defaultPrevented ? "app" : "browser"));
-      addEventListener("contextmenu", note, true);
-      return seen;
-    });
-    const text = page.getByText("Left at the mill");
-    const link = page.getByRole("link");
+  for (const browser of ["a new", "an older"]) {
+    test(`selected text has the browser's menu in ${browser} browser, and all else the app's`, async ({
+      page,
+    }) => {
+      if (browser === "an older")
+        await page.addInitScript(() => Reflect.deleteProperty(Document.prototype, "caretPositionFromPoint"));
+      const { harness } = await open(page);
+      await harness.evaluate((h) => {
+        const [body, url] = ["Left at the mill: https://zuna.ru/way", "https://zuna.ru/way"];
+        h.showText({ body, entities: [{ type: "url", offset: body.indexOf(url), length: url.length }] });
+      });
+      const menus = await page.evaluateHandle(() => {
+        const seen: string[] = [];
+        const note = (event: Event) =>
+          setTimeout(() => seen.push(event.defaultPrevented ? "app" : "browser"));
+        addEventListener("contextmenu", note, true);
+        return seen;
+      });
+      const text = page.getByText("Left at the mill");
+      const link = page.getByRole("link");
+      // Safari heeds it only in a style sheet, where it has a prefix.
+      await expect(text).not.toHaveAttribute("style", /user-select/);
 
-    await text.dblclick({ position: { x: 10, y: 10 } });
-    // Between two lines, where the text's own box does not reach.
-    await text.click({ button: "right", position: { x: 10, y: 1 } });
-    await text.click({ button: "right", position: { x: 90, y: 10 } });
-    await link.selectText();
-    await link.click({ button: "right" });
-    await page.keyboard.press("ContextMenu");
-    await expect.poll(() => menus.jsonValue()).toEqual(["browser", "app", "browser", "app"]);
-    await expect(page.getByRole("button", { name: "Скопировать ссылку" })).toBeVisible();
-  });
+      await text.dblclick({ position: { x: 10, y: 10 } });
+      // Between two lines, where the text's own box does not reach.
+      await text.click({ button: "right", position: { x: 10, y: 1 } });
+      await text.click({ button: "right", position: { x: 90, y: 10 } });
+      await link.selectText();
+      await link.click({ button: "right" });
+      await page.keyboard.press("ContextMenu");
+      await expect.poll(() => menus.jsonValue()).toEqual(["browser", "app", "browser", "app"]);
+      await expect(page.getByRole("button", { name: "Скопировать ссылку" })).toBeVisible();
+    });
+  }
 });

@@ -1,10 +1,12 @@
 import type { Page } from "@playwright/test";
 import { expect, test } from "./fixture";
 import { button } from "./steps/account";
-import { meet, openChatWith } from "./steps/contacts";
+import { watchConnections } from "./steps/calls";
+import { answerAlert, meet, openChatWith } from "./steps/contacts";
 import { swipe, touch, way } from "./steps/fingers";
 import { chatRow, createGroup, forwardToGroup, openChats, openGroupInfo } from "./steps/groups";
-import { aPhoto, aVideo, sendFromGallery } from "./steps/media";
+import { aPhoto, aVideo, sendFromGallery, twoInChat } from "./steps/media";
+import { mediaOnPhone, readOnPhone } from "./steps/phoneFiles";
 import { chooseInMessageMenu, leaveThread, message, sendMessage } from "./steps/thread";
 import { gallery, playedSeconds, playVideoNote, recordVideoNote, sendVoiceMessage } from "./steps/viewing";
 
@@ -156,6 +158,9 @@ test("a voice message and a round note play at the other end, and leave no devic
   // The fake microphone beeps once a second, so the bars are not all alike.
   const heights = await waveform.evaluate((bars) => [...bars.children].map((bar) => bar.clientHeight));
   expect(new Set(heights).size).toBeGreaterThan(2);
+  // A file in fragments names no length, and in Firefox nobody could skip in it.
+  const sound = (await mediaOnPhone(borisPage)).find((path) => path.endsWith(".m4a"));
+  expect((await readOnPhone(borisPage, sound!)).includes("moof")).toBe(false);
 
   await button(page, "Attach").click();
   await button(page, "Video message").click();
@@ -169,4 +174,17 @@ test("a voice message and a round note play at the other end, and leave no devic
   await button(page, "Send").click();
 
   await playVideoNote(borisPage.getByTestId("video-note"));
+});
+
+test("a voice message whose microphone goes can still be sent", async ({ page, newPhone, backend }) => {
+  await watchConnections(page);
+  const boriss = await newPhone();
+  await twoInChat(page, boriss, backend);
+  await button(page, "Record voice message").click();
+  await expect(page.getByRole("timer")).toHaveText(/^00:(0[2-9]|[1-5]\d)/);
+  await page.evaluate(() => watchedMedia.captured[0]?.stop());
+  await expect(page.getByText("Microphone unavailable")).toBeVisible();
+  await answerAlert(page, "OK");
+  await button(page, "Send voice message").click();
+  await expect(button(boriss, "Listen")).toBeVisible();
 });

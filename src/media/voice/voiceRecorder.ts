@@ -48,8 +48,11 @@ interface RunningRecording {
   stopListening(): void;
 }
 
+/** `hasStopped` is there once the recorder has stopped by itself. What was recorded until then can still be had. */
+type ProgressListener = (positionMs: number, hasStopped?: true) => void;
+
 let running: RunningRecording | undefined;
-let progressListener: ((positionMs: number) => void) | undefined;
+let progressListener: ProgressListener | undefined;
 
 export async function requestMicrophonePermission(): Promise<boolean> {
   const status = await Permissions.check("RECORD_AUDIO");
@@ -71,17 +74,18 @@ export async function startRecording(): Promise<void> {
     positionMs: 0,
     levelsDb: [],
     endSilence,
-    stopListening: AudioRecorderPlayer.addRecordListener(({ positionMs, meteringDb = Number.NaN }) => {
+    stopListening: AudioRecorderPlayer.addRecordListener((report) => {
+      const { positionMs, meteringDb = Number.NaN, hasStopped } = report;
       recording.positionMs = positionMs;
       if (Number.isFinite(meteringDb)) recording.levelsDb.push(meteringDb);
-      progressListener?.(positionMs);
+      progressListener?.(positionMs, hasStopped);
     }),
   };
   running = recording;
 }
 
 /** There is one listener at a time: a new one replaces the last. */
-export function subscribeRecordProgress(listener: (positionMs: number) => void): () => void {
+export function subscribeRecordProgress(listener: ProgressListener): () => void {
   progressListener = listener;
   return () => {
     if (progressListener === listener) progressListener = undefined;

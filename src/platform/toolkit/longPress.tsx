@@ -39,8 +39,12 @@ function onMouseDown({ clientX, clientY }: MouseEvent): void {
   const selection = getSelection();
   isOnSelection = false;
   if (!selection || selection.isCollapsed) return;
+  const range = selection.getRangeAt(0);
   const place = document.caretPositionFromPoint?.(clientX, clientY);
-  isOnSelection = !!place && selection.getRangeAt(0).isPointInRange(place.offsetNode, place.offset);
+  // Older browsers have only this one.
+  const caret = document.caretRangeFromPoint?.(clientX, clientY);
+  if (place) isOnSelection = range.isPointInRange(place.offsetNode, place.offset);
+  else if (caret) isOnSelection = range.isPointInRange(caret.startContainer, caret.startOffset);
 }
 
 /** The browser's own menu copies just what is selected. The menu key asks for the app's. */

@@ -12,7 +12,7 @@ import {
   toRichBlocks,
 } from "../../content/richText";
 import { fontSize, spacing, useTheme } from "../../foundation/theme";
-import { StyleSheet, Text, type TextStyle, View } from "../../foundation/trackedToolkit";
+import { type StyleProp, StyleSheet, Text, type TextStyle, View } from "../../foundation/trackedToolkit";
 import { isAtDesk } from "../../platform/deskInput";
 import { bubbleTone } from "../chrome/tone";
 import { CodeBlock } from "./CodeBlock";
@@ -42,7 +42,7 @@ export interface RichTextProps {
 }
 
 interface TextSetting extends SegmentSetting {
-  style: TextStyle;
+  style: StyleProp<TextStyle>;
   numberOfLines?: number;
 }
 
@@ -147,10 +147,10 @@ function useTextSetting(props: RichTextProps): TextSetting {
   const { colors } = useTheme();
   const tone = bubbleTone(colors, mine);
   const lineHeight = Math.round(size * LINE_HEIGHT_EM);
-  // A finger that rests on a message wants its menu.
-  const userSelect = isAtDesk() ? "text" : "none";
+  const letters = { color: color ?? tone.text, fontSize: size, lineHeight };
   return {
-    style: { color: color ?? tone.text, fontSize: size, lineHeight, userSelect },
+    // A finger that rests on a message wants its menu.
+    style: [isAtDesk() ? styles.selectable : styles.unselectable, letters],
     accent: color ?? tone.accent,
     hitColor: colors.searchHit,
     numberOfLines,
@@ -166,6 +166,9 @@ function mentionedIds(blocks: readonly RichBlock[]): string[] {
 }
 
 const styles = StyleSheet.create({
+  // Safari needs a prefix here, which only a style sheet gets.
+  selectable: { userSelect: "text" },
+  unselectable: { userSelect: "none" },
   quote: { flexDirection: "row", gap: spacing.sm, marginVertical: 2 },
   quoteBar: { width: 3, borderRadius: 2 },
   line: { flexDirection: "row" },

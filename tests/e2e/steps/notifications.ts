@@ -37,10 +37,11 @@ export function shownNotifications(page: Page): Promise<ShownNotification[]> {
 }
 
 export async function dismissNotifications(page: Page): Promise<void> {
-  await page.evaluate(async () => {
+  await page.evaluate(async (lock) => {
     const [registration] = await navigator.serviceWorker.getRegistrations();
-    for (const shown of (await registration?.getNotifications()) ?? []) shown.close();
-  });
+    const all = await navigator.locks.request(lock, () => registration?.getNotifications());
+    for (const shown of all ?? []) shown.close();
+  }, TRAY_LOCK);
 }
 
 export async function expectNotifications(
@@ -59,7 +60,7 @@ export async function pressNotification(
   const [worker] = page.context().serviceWorkers();
   if (!worker) throw new Error("no service worker runs");
   return worker.evaluate(
-    async ([title, buttonTitle]) => {
+    async ([title, buttonTitle, lock]) => {
       // biome-ignore lint/suspicious/noExplicitAny: the compiler knows a page's globals only.
       const scope: any = self;
       let address: string | undefined;
@@ -70,7 +71,9 @@ export async function pressNotification(
         address = url;
       };
 
-      const all: FullNotification[] = await scope.registration.getNotifications();
+      const all: FullNotification[] = await navigator.locks.request(lock, () =>
+        scope.registration.getNotifications(),
+      );
       const notification = all.find((shown) => shown.title === title);
       const action = notification?.actions.find((button) => button.title === buttonTitle)?.action;
       if (!notification || (buttonTitle && !action)) throw new Error(`nothing to press in "${title}"`);
@@ -78,6 +81,6 @@ export async function pressNotification(
       await new Promise((waitUntil) => scope.dispatchEvent(Object.assign(press, { waitUntil })));
       return address;
     },
-    [title, buttonTitle] as const,
+    [title, buttonTitle, TRAY_LOCK] as const,
   );
 }

@@ -15,6 +15,7 @@ export class Capture {
   /** Turns false by itself when the device cannot be opened. */
   isWanted = false;
   private readonly inTurn = createSerialQueue();
+  private readonly callOver = new AbortController();
 
   constructor(
     private readonly kind: MediaKind,
@@ -30,6 +31,11 @@ export class Capture {
     this.isWanted = isWanted;
     if (isWanted) this.step(() => (this.track ? undefined : this.open()));
     else this.release();
+  }
+
+  stop(): void {
+    this.want(false);
+    this.callOver.abort();
   }
 
   /** A phone knows which way its cameras face. A desktop only has a next one. */
@@ -61,9 +67,26 @@ export class Capture {
         console.warn(`[conference] no ${this.kind} from the device:`, error);
         this.isAvailable = error instanceof Error && !LASTING_FAILURES.includes(error.name);
         this.want(false);
+        if (error instanceof Error && error.name === "NotAllowedError") await this.followPermission();
       }
       this.onChange();
     }).catch((error) => console.warn("[conference] capture failed:", error));
+  }
+
+  /** Who only closes the browser's question can be asked again, and who refuses may allow it later in the settings. */
+  private async followPermission(): Promise<void> {
+    try {
+      const name = this.kind === "audio" ? "microphone" : "camera";
+      const permission = await navigator.permissions.query({ name });
+      const follow = () => {
+        this.isAvailable = permission.state !== "denied";
+        this.onChange();
+      };
+      permission.addEventListener("change", follow, { signal: this.callOver.signal });
+      follow();
+    } catch (error) {
+      console.warn(`[conference] the browser does not tell whether it can ask for ${this.kind}:`, error);
+    }
   }
 
   private async open(choice: MediaTrackConstraints = {}): Promise<void> {

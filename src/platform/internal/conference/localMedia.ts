@@ -54,8 +54,8 @@ export class LocalMedia {
   }
 
   stop(): void {
-    this.microphone.want(false);
-    this.camera.want(false);
+    this.microphone.stop();
+    this.camera.stop();
   }
 
   describe(): ConferenceState["features/base/media"] {

@@ -2,6 +2,7 @@ import { setRepeating } from "../../clock";
 import { toPlatformError } from "../errors";
 import { runFileJob } from "../files/largeFiles";
 import { createListeners } from "../listeners";
+import { runVideoJob } from "../video/runVideoJob";
 import { createLevelMeter } from "./levelMeter";
 import {
   RECORD_REPORT_MS,
@@ -22,8 +23,8 @@ let finishRunning: (() => Promise<void>) | undefined;
 
 export const browserRecorder: SoundRecorder = {
   async startRecorder(path, settings) {
-    // The end of the recording needs this script, and the line may be gone by then.
-    void Promise.allSettled([runFileJob.preload()]);
+    // The end of the recording needs these scripts, and the line may be gone by then.
+    void Promise.allSettled([runFileJob.preload(), runVideoJob.preload()]);
     let stream: MediaStream | undefined;
     try {
       stream = await navigator.mediaDevices.getUserMedia({
@@ -50,24 +51,23 @@ function record(stream: MediaStream, path: string, { bitRate }: RecorderSettings
   const recording = recordStream(stream, SOUND_TYPES, { audioBitsPerSecond: bitRate });
   const meter = createLevelMeter(stream);
   const startedAt = performance.now();
+  const position = () => Math.round(performance.now() - startedAt);
   const stopReports = setRepeating(
-    () =>
-      reports.emit({
-        positionMs: Math.round(performance.now() - startedAt),
-        meteringDb: decibels(meter.readPower()),
-      }),
+    () => reports.emit({ positionMs: position(), meteringDb: decibels(meter.readPower()) }),
     RECORD_REPORT_MS,
   );
   // A microphone that is unplugged ends the recording too; what was said until then is kept.
   const released = Promise.allSettled([recording.ended]).then(() => {
     stopReports();
     releaseStream(stream);
+    if (finishRunning === finish) reports.emit({ positionMs: position(), hasStopped: true });
     return meter.close();
   });
 
-  return async () => {
+  async function finish(): Promise<void> {
     recording.stop();
     await released;
     await saveAsMp4(await recording.ended, path);
-  };
+  }
+  return finish;
 }

@@ -11,6 +11,8 @@ export interface RecordReport {
   positionMs: number;
   /** Decibels below full scale. */
   meteringDb?: number;
+  /** The recorder has stopped by itself, as it does when its microphone goes. */
+  hasStopped?: true;
 }
 
 export interface SoundRecorder {

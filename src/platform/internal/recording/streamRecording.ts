@@ -29,9 +29,14 @@ export function recordStream(
   return { ended, stop: () => recorder.stop() };
 }
 
-/** Firefox records WebM, which not every phone plays. */
+/**
+ * Firefox records WebM, which not every phone plays. Chromium's MP4 names no length, and in Firefox nobody could skip in
+ * such a sound. A video is written anew before it is sent.
+ */
 export async function saveAsMp4(recording: Blob, path: string): Promise<void> {
-  if (/^(audio|video)\/mp4/.test(recording.type)) await saveBlob(recording, path);
+  // A recorder that is stopped at once has written nothing, which cannot be converted.
+  const isReady = recording.size === 0 || recording.type.startsWith("video/mp4");
+  if (isReady) await saveBlob(recording, path);
   else await makeFile(path, (to) => runVideoJob("toMp4", { file: recording, to }));
 }
 

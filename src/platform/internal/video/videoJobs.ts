@@ -134,7 +134,9 @@ function convert(
     const file = new WritableStream<StreamTargetChunk>({
       write: ({ data, position }) => writeAt(data, position),
     });
-    const output = new Output({ format: new Mp4OutputFormat(), target: new StreamTarget(file) });
+    // A write into the browser's storage takes milliseconds, and each second of sound would otherwise be two.
+    const target = new StreamTarget(file, { chunked: true });
+    const output = new Output({ format: new Mp4OutputFormat(), target });
     // Without empty tags the library copies the source's, with the place where it was filmed.
     const conversion = await Conversion.init({ ...options, output, tracks: "primary", tags: {} });
     // The library calls a conversion valid that loses the sound, or the picture.

@@ -73,10 +73,12 @@ export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice"
 
     setProgress({ elapsedMs: 0, limitMs, limitReached: false });
     owner.onRecordingChange?.(true);
-    const stopProgress = subscribeRecordProgress((elapsedMs) => {
+    const stopProgress = subscribeRecordProgress((elapsedMs, hasStopped) => {
       if (take.held !== undefined) return;
       setProgress({ elapsedMs, limitMs, limitReached: false });
-      if (elapsedMs >= limitMs) void hold(take, { limitMs, limitReached: true });
+      const limitReached = elapsedMs >= limitMs;
+      if (limitReached || hasStopped) void hold(take, { limitMs, limitReached });
+      if (hasStopped) alertError(t("call.micUnavailable"));
     });
     const stopWatchingCalls = onCallBegins(() => void hold(take, { limitMs, limitReached: false }));
     take.unsubscribe = () => {
