@@ -10,7 +10,11 @@ export function withdrawStaleNotifications(conversationId: string): Promise<void
 }
 
 async function isStale(conversationId: string, { messageId }: LocalNotification["data"]): Promise<boolean> {
-  if (!messageId) return !(await getConversation(conversationId));
+  return messageId ? isMessageGone(messageId) : !(await getConversation(conversationId));
+}
+
+/** Its author may have deleted the message, or the user its chat. */
+export async function isMessageGone(messageId: string): Promise<boolean> {
   const message = await getMessageByServerId(messageId);
   return !message || message.deleted === true;
 }

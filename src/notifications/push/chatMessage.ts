@@ -1,4 +1,3 @@
-import { getMessageByServerId } from "../../chatdata/db/forwarded";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { type IncomingNotice, ingestFromPush } from "../../engine/chatEngine";
 import { quietly } from "../../foundation/async/quietly";
@@ -15,6 +14,7 @@ import {
 } from "../chatNotification";
 import { toFileUri, waitForMediaPreviewPath } from "../mediaPreviewPath";
 import { notificationAvatarUrl } from "../notificationAvatar";
+import { isMessageGone } from "../withdrawStale";
 import { takeBroughtByHub } from "./broughtByHub";
 import { type PushPayload, positiveNumber } from "./payload";
 
@@ -108,12 +108,9 @@ export async function handleChatMessagePush(push: ChatMessagePush): Promise<void
     );
 }
 
-/** The author may have deleted the message since it came, or the user its chat. */
-async function isGone({ messageId }: ChatNotificationOptions): Promise<boolean> {
-  if (!messageId) return false;
-  const message = await quietly(getMessageByServerId(messageId));
-  return message === null || message?.deleted === true;
-}
+/** The message may have been deleted since it came. When the storage cannot tell, it is announced. */
+const isGone = async ({ messageId }: ChatNotificationOptions): Promise<boolean> =>
+  messageId !== undefined && (await quietly(isMessageGone(messageId))) === true;
 
 async function announce(
   notice: IncomingNotice,
