@@ -26,6 +26,7 @@ import { advanceReadUpTo, storeTextMessage } from "../engine/chatEngine";
 import { conversationSubscription } from "../engine/realtime/subscriptions";
 import { useTypingStore } from "../engine/typing/typingStore";
 import { coverScreens } from "../foundation/inSight";
+import { wait } from "../platform/clock";
 import { StackActions } from "../platform/navigation";
 import { testPlatform } from "../platform/testing";
 import { MessageList } from "../rendering/list/MessageList";
@@ -411,6 +412,18 @@ describe("reading", () => {
     expect(scrollToMessage).not.toHaveBeenCalled();
   });
 
+  it("moves nothing while the press goes on that brought the window back, or its click would be lost", async () => {
+    await open();
+    testPlatform.appState.set("background");
+    await receive(incoming(501));
+    const pressed = vi.spyOn(document, "querySelector").mockReturnValue(document.body);
+    await act(async () => testPlatform.appState.set("active"));
+    await act(() => wait(200));
+    expect(scrollToMessage).not.toHaveBeenCalled();
+    pressed.mockRestore();
+    await waitFor(() => expect(scrollToMessage).toHaveBeenCalled());
+  });
+
   it("takes a reader to the first unread message who presses its notification", async () => {
     const { navigation } = await open();
     isAtEnd.mockReturnValue(false);
@@ -430,6 +443,16 @@ describe("reading", () => {
     expect(readMarks()).toEqual([["chat", 500]]);
   });
 
+  it("draws nothing under another screen for a reader who has scrolled up, or the place would be lost", async () => {
+    const { navigation } = await open();
+    isAtEnd.mockReturnValue(false);
+    act(() => navigation.navigate("UserCard", { userId: "anna" }));
+    await receive(incoming(501));
+    expect(list().messages).toHaveLength(1);
+    await act(async () => navigation.goBack());
+    expect(list().messages).toHaveLength(2);
+  });
+
   it("leaves what comes behind a call unread until that is over", async () => {
     await open();
     seeAll();
@@ -440,11 +463,14 @@ describe("reading", () => {
 
     await act(async () => endCall());
     await waitFor(() => expect(list().unreadAnchor).toMatchObject(annas(501)));
-    seeAll();
-    expect(readMarks()).toEqual([
-      ["chat", 500],
-      ["chat", 501],
-    ]);
+    // A list says again what is on screen when a jump is over.
+    await waitFor(() => {
+      seeAll();
+      expect(readMarks()).toEqual([
+        ["chat", 500],
+        ["chat", 501],
+      ]);
+    });
   });
 
   it("waits while the app is in the background or another screen is on top", async () => {

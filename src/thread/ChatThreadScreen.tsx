@@ -39,7 +39,7 @@ function OpenThread({ meta }: { meta: ConversationMeta }) {
   const thread = useThread(meta);
   const messages = useShownMessages(meta.id);
   const tracker = useReadTracking(meta.id, useListCovered(thread.overlays));
-  const jumps = useJumps(meta.id, tracker, messages.at(-1));
+  const jumps = useJumps(meta.id, tracker, messages.at(-1), thread.overlays);
   const search = useThreadSearch(meta.id, thread.draft, jumps.jumpToAddress, tracker.isJumping);
   const selection = useForwardSelection(meta.id);
   const pins = usePinActions(thread);

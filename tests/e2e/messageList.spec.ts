@@ -213,6 +213,21 @@ test("a jump from old messages to the latest does not glide through the rows bet
   await expectRestAtBottom(page, 199);
 });
 
+test("the jump button leads to the very end, past messages that were never drawn", async ({ page }) => {
+  const { harness } = await open(page);
+  await harness.evaluate((h) => h.showWindow(0, 60));
+  await expectRestAtBottom(page, 59);
+  await page.mouse.move(200, 400);
+  await page.mouse.wheel(0, -500);
+  await expect(jumpButton(page)).toBeVisible();
+  await restingBottom(row(page, 50));
+  await harness.evaluate((h) => h.showWindow(0, 75));
+  await jumpButton(page).click();
+  // A glide comes to rest at the end, and is left behind only when it is over.
+  await page.waitForTimeout(1500);
+  await expectRestAtBottom(page, 74);
+});
+
 test("a jump asked for while the list opens lands too", async ({ page }) => {
   const { harness } = await open(page);
   await harness.evaluate((h) => {

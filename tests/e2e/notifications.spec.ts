@@ -13,6 +13,7 @@ import {
   visibilityOf,
 } from "./steps/notifications";
 import { composer, message, sendMessage } from "./steps/thread";
+import { gallery } from "./steps/viewing";
 
 // Several phones draw at once here, which a busy machine manages better with fewer pixels.
 test.use({ deviceScaleFactor: 1, reducedMotion: "reduce" });
@@ -58,11 +59,14 @@ test("a hidden page tells of a message and a photo, and a press opens their chat
   await expectNotifications(page, []);
 
   await composer(borisPage).fill("Yes, and I");
+  await borisPage.getByTestId("media-picture").click();
+  await expect(gallery(borisPage)).toBeVisible();
   await hide();
   await sendMessage(page, "Hello?");
   await expectNotifications(page, [{ body: "Hello?" }]);
   await pressNotification(page, "Anna");
   await show();
+  await expect(gallery(borisPage)).toBeHidden();
   await expect(message(borisPage, "Hello?")).toBeVisible();
   await expect(composer(borisPage)).toHaveText("Yes, and I");
 });

@@ -96,9 +96,9 @@ export function useListScrolling(
   function scrollToLatest() {
     yieldToReader();
     const state = list.current?.getState();
-    const isNear = !!state && heightsFromEnd(state) <= MAX_GLIDE_DISTANCE;
+    const mayGlide = !!state && heightsFromEnd(state) <= MAX_GLIDE_DISTANCE && isMeasuredToEnd(state);
     // While the list does not follow its end, an older page that arrives during a glide would leave it short of there.
-    void list.current?.scrollToEnd({ animated: isNear && followsEnd });
+    void list.current?.scrollToEnd({ animated: mayGlide && followsEnd });
   }
 
   useOnNextFrame(items, noteMove);
@@ -150,6 +150,14 @@ function rowsOnScreen(state: LegendListState): ThreadItem[] {
     .slice(state.start, state.end + 1)
     .filter((item) => isRowOnScreen(state, threadItemKey(item)))
     .reverse();
+}
+
+/**
+ * A glide over rows whose heights are not known yet would leave the list short of its end. The last row does not count:
+ * it may just have been sent, and glides in.
+ */
+function isMeasuredToEnd({ data, end, sizes }: LegendListState): boolean {
+  return data.slice(end, -1).every((item) => sizes.has(threadItemKey(item)));
 }
 
 function heightsFromEnd({ distanceFromEnd, scrollLength }: LegendListState): number {

@@ -4,6 +4,7 @@ import { onlyLatest } from "../../foundation/async/onlyLatest";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { onFrame, setTimer } from "../../platform/clock";
+import { pressOver } from "../../platform/windowInUse";
 import type { MessageListHandle, ScrollToMessageOptions } from "../../rendering/list/messageListProps";
 import type { ReadTracker } from "./readTracker";
 
@@ -42,6 +43,8 @@ export function createJumper({ conversationId, tracker, list, onHighlight, onFir
     return latestJump;
   }
 
+  const jumpsToLatest = () => useChatStore.getState().latestJumps[conversationId];
+
   function highlightBriefly(address: MessageRef): void {
     cancelFading?.();
     onHighlight(addrKey(address));
@@ -77,12 +80,18 @@ export function createJumper({ conversationId, tracker, list, onHighlight, onFir
 
     /** Only a reader at the end is moved: the list has carried them past what they have not seen. */
     async meetUnread(): Promise<void> {
+      const released = pressOver();
+      const sentBefore = jumpsToLatest();
       // A jump that is under way may lead to a message that the user has asked for.
       await latestJump;
       await jump(async (isLatest) => {
+        await released;
         // In its first frame, the list does not know yet that it stands at its end.
         await nextFrame();
-        if (list()?.isAtEnd()) await goToFirstUnread(isLatest, { ...UNREAD_JUMP_SCROLL, orEnd: true });
+        // The press may have sent a message, which has to stay in sight.
+        const hasSent = jumpsToLatest() !== sentBefore;
+        if (!hasSent && list()?.isAtEnd())
+          await goToFirstUnread(isLatest, { ...UNREAD_JUMP_SCROLL, orEnd: true });
         else if (isLatest()) tracker.stayInPlace();
       });
     },

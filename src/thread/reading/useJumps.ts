@@ -5,6 +5,7 @@ import { now } from "../../platform/clock";
 import type { MessageListHandle } from "../../rendering/list/messageListProps";
 import { useMainNavigation, useRouteParams } from "../../routes/routes";
 import { myUserId } from "../../session/account/myUserId";
+import type { OverlayStore } from "../frame/overlayStore";
 import { createJumper, type JumpToAddress } from "./jumper";
 import { onWaking } from "./onWaking";
 import type { ReadTracker } from "./readTracker";
@@ -22,6 +23,7 @@ export function useJumps(
   conversationId: string,
   tracker: ReadTracker,
   newest: ChatMessage | undefined,
+  overlays: OverlayStore,
 ): Jumps {
   const navigation = useMainNavigation();
   const { focusMessage, showUnread } = useRouteParams<"ChatThread">();
@@ -63,9 +65,11 @@ export function useJumps(
 
   useEffect(() => {
     if (!showUnread) return;
+    // Whatever else lies over the messages may hold something half made.
+    if (overlays.getState().shown === "gallery") overlays.setState({ shown: undefined });
     void jumper.jumpToFirstUnread();
     navigation.setParams({ showUnread: undefined });
-  }, [navigation, jumper, showUnread]);
+  }, [navigation, jumper, overlays, showUnread]);
 
   if (unread && newest && isWrittenSince(newest, unread.foundAt)) setUnread(undefined);
 
