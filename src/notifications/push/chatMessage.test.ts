@@ -212,6 +212,18 @@ describe("a photo", () => {
     expect(sounds().slice(2)).toEqual(["📷 Photo", ""]);
   });
 
+  it("is not held for older than the text before it, while the history is still asked about both", async () => {
+    vi.spyOn(phone.history, "getMessageByServerId").mockImplementation(
+      () => new Promise((answer) => setTimeout(answer, 10, {})),
+    );
+    engineAnswers(HELLO);
+    void phone.push(PUSH);
+    await vi.advanceTimersByTimeAsync(0);
+    await receiveMedia("voice", "voice");
+    await vi.advanceTimersByTimeAsync(20);
+    expect(shown()?.body).toBe("🎤 Voice message");
+  });
+
   it("never covers a newer photo with its late picture", async () => {
     await receive("older", "newer");
     await download("older", 5000);

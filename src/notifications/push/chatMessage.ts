@@ -128,8 +128,8 @@ async function announce(
     sender: isGroup && sender.name ? { ...sender, text: copy.text } : undefined,
   };
   if (notice.kind === "media") return announceMedia(notice, copy, options);
-  if (await isGone(options)) return;
-  claimNotification(notice.conversationId, ++lastTurn);
+  const turn = ++lastTurn;
+  if ((await isGone(options)) || !claimNotification(notice.conversationId, turn)) return;
   await displayChatNotification(notice.conversationId, copy.title, copy.body, options);
 }
 
