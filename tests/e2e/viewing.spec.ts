@@ -182,7 +182,8 @@ test("a voice message whose microphone goes can still be sent", async ({ page, n
   await twoInChat(page, boriss, backend);
   await button(page, "Record voice message").click();
   await expect(page.getByRole("timer")).toHaveText(/^00:(0[2-9]|[1-5]\d)/);
-  await page.evaluate(() => watchedMedia.captured[0]?.stop());
+  // As when it is unplugged: Chromium's recorder does not stop by itself then.
+  await page.evaluate(() => watchedMedia.captured[0]?.dispatchEvent(new Event("ended")));
   await expect(page.getByText("Microphone unavailable")).toBeVisible();
   await answerAlert(page, "OK");
   await button(page, "Send voice message").click();

@@ -49,6 +49,8 @@ export const browserRecorder: SoundRecorder = {
 
 function record(stream: MediaStream, path: string, { bitRate }: RecorderSettings): () => Promise<void> {
   const recording = recordStream(stream, SOUND_TYPES, { audioBitsPerSecond: bitRate });
+  // Chromium would go on with silence when the microphone is unplugged or its permission is taken away.
+  for (const track of stream.getTracks()) track.onended = recording.stop;
   const meter = createLevelMeter(stream);
   const startedAt = performance.now();
   const position = () => Math.round(performance.now() - startedAt);
@@ -56,7 +58,7 @@ function record(stream: MediaStream, path: string, { bitRate }: RecorderSettings
     () => reports.emit({ positionMs: position(), meteringDb: decibels(meter.readPower()) }),
     RECORD_REPORT_MS,
   );
-  // A microphone that is unplugged ends the recording too; what was said until then is kept.
+  // What was said until the microphone went is kept.
   const released = Promise.allSettled([recording.ended]).then(() => {
     stopReports();
     releaseStream(stream);
