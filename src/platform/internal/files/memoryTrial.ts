@@ -30,6 +30,7 @@ export async function isInMemory(path: string): Promise<boolean> {
   }
   handle.close();
   await opfsDisk.remove(path);
-  // A busy machine only ever lengthens a round, so the shortest counts.
-  return Math.min(...flushing) < 2 * Math.min(...writing);
+  // A busy machine only ever lengthens a round, so the shortest counts. Even of these, one can take twice as long as the
+  // other in memory. On a disk it is sixteen times and more.
+  return Math.min(...flushing) < 4 * Math.min(...writing);
 }
