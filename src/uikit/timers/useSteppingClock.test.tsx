@@ -1,6 +1,7 @@
 import { act, renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { nextMidnight } from "../../foundation/format/dates";
+import { testPlatform } from "../../platform/testing";
 import { useSteppingClock } from "./useSteppingClock";
 
 const EVENING = Date.UTC(2027, 0, 10, 20);
@@ -15,8 +16,15 @@ afterEach(() => {
   vi.unstubAllEnvs();
 });
 
+function lookAtAnotherApp(): void {
+  testPlatform.appState.set("background");
+  vi.setSystemTime(EVENING + HOUR_MS);
+  act(() => testPlatform.appState.set("active"));
+}
+
 it.each<[string, () => void, number]>([
   ["stands still while nothing changes", () => {}, 0],
+  ["stands still when the user returns on the same day", lookAtAnotherApp, 0],
   ["moves after a night's sleep, in which no timer ran", () => vi.setSystemTime(EVENING + 10 * HOUR_MS), 10],
   ["moves back with a wrong clock that is put right", () => vi.setSystemTime(EVENING - 48 * HOUR_MS), -48],
 ])("%s", (_, happens, hours) => {
