@@ -4,6 +4,7 @@ import { request } from "node:http";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { json } from "node:stream/consumers";
 import { afterAll, describe, expect, it, onTestFinished, vi } from "vitest";
 import { WebSocket } from "ws";
 import { startTestBackend } from "../tests/support/backend";
@@ -93,13 +94,26 @@ describe("who may call", () => {
     const answer = await answerTo("/api/health", headers);
     expect(answer.statusCode).toBe(status);
     expect(answer.headers["access-control-allow-origin"]).toBe(
-      headers.origin === FRIEND ? FRIEND : undefined,
+      !headers.host && headers.origin === FRIEND ? FRIEND : undefined,
     );
 
     const socket = new WebSocket(`${backend.origin.replace("http", "ws")}/push?token=t`, { headers });
     const outcome = await once(socket, "open").then(() => 200, String);
     expect(String(outcome)).toContain(status);
   });
+
+  it.each([
+    ["friend.example", "http", FRIEND],
+    ["localhost:1", "https", "http://localhost:1"],
+  ])(
+    "who asks %s is given addresses as the settings know it, and not as %s",
+    async (host, claimed, origin) => {
+      const headers = { host, "x-forwarded-proto": claimed };
+      const asked = request(`${backend.origin}/api/help.getConfig`, { headers }).end();
+      const [answer] = await once(asked, "response");
+      expect(await json(answer)).toMatchObject({ profileLinkUrl: `${origin}/u/{userName}` });
+    },
+  );
 
   it("leaves the test endpoints to the server's own origin", async () => {
     expect((await answerTo("/test/codes", { origin: FRIEND })).statusCode).toBe(404);

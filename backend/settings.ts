@@ -113,7 +113,7 @@ export interface BackendOptions {
   port: number;
   /** The loopback address unless given. */
   host?: string;
-  /** Origins beside its own whose pages may call the server, and under whose hosts it answers. */
+  /** Origins beside its own whose pages may call the server, and under which it answers. */
   allowedOrigins?: string[];
   /** Pages may load from the origins of these, beside their own and the servers that `buildValues` names. */
   outsideAddresses?: string[];

@@ -18,12 +18,6 @@ export interface Exchange {
   url: URL;
 }
 
-/** With the origin by which the caller knows this server, which behind a proxy is not where it listens. */
-export function urlOf({ url, headers }: IncomingMessage): URL | undefined {
-  const address = `http://${headers.host}${url}`;
-  return URL.canParse(address) ? new URL(address) : undefined;
-}
-
 /** Hangs up on a caller who is still sending then, whether the call has been answered or not. */
 export function limitBodyTime(request: IncomingMessage): void {
   const timer = setTimeout(() => {

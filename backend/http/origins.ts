@@ -1,3 +1,4 @@
+import type { IncomingMessage } from "node:http";
 import type { BackendOptions } from "../settings";
 import type { Exchange } from "./exchange";
 
@@ -23,6 +24,19 @@ function parseAll(addresses: (string | undefined)[]): URL[] {
   return addresses
     .flatMap((address) => (address && URL.canParse(address) ? new URL(address) : []))
     .filter(({ protocol }) => protocol === "http:" || protocol === "https:");
+}
+
+/**
+ * With the origin by which the caller knows this server, which behind a proxy is not where it listens. Whether that proxy
+ * speaks https is told by the settings, and not by the request, which anybody can write.
+ */
+export function urlOf(
+  { allowedOrigins = [] }: BackendOptions,
+  { url, headers }: IncomingMessage,
+): URL | undefined {
+  const isSecure = parseAll(allowedOrigins).some(({ origin }) => origin === `https://${headers.host}`);
+  const address = `${isSecure ? "https" : "http"}://${headers.host}${url}`;
+  return URL.canParse(address) ? new URL(address) : undefined;
 }
 
 /** The host counts too: a site that points its own name at this machine calls as the same origin. */

@@ -11,9 +11,9 @@ import { CABINET_PATH, serveCabinet } from "../payments/cabinet";
 import type { BackendOptions } from "../settings";
 import { STICKERS_PATH, serveSticker } from "../stickers/stickers";
 import { serveApi } from "./api";
-import { type Exchange, limitBodyTime, sendJson, urlOf } from "./exchange";
+import { type Exchange, limitBodyTime, sendJson } from "./exchange";
 import { serveAvatar, serveBlob } from "./files";
-import { contentSecurityPolicy, isWelcome, shareWithOrigin } from "./origins";
+import { contentSecurityPolicy, isWelcome, shareWithOrigin, urlOf } from "./origins";
 import { serveBuildValues, servePage } from "./pages";
 import { serveProfileLink } from "./profileLink";
 import { serveTestEndpoint } from "./testEndpoints";
@@ -61,7 +61,7 @@ export async function handleRequest(
   response: ServerResponse,
 ): Promise<void> {
   const startedAt = performance.now();
-  const url = urlOf(request);
+  const url = urlOf(options, request);
   try {
     await route(backend, options, { request, response, url: url ?? refuse("INPUT_INVALID") });
   } catch (error) {

@@ -9,8 +9,7 @@ import { redeemTicket } from "../hub/negotiate";
 import { servePushSocket } from "../push/pushSocket";
 import { serveRoomSocket } from "../rooms/roomSocket";
 import type { BackendOptions } from "../settings";
-import { urlOf } from "./exchange";
-import { isWelcome } from "./origins";
+import { isWelcome, urlOf } from "./origins";
 
 /** Half a frame is kept in memory, and anybody can open a socket to all but the hub. */
 const MAX_FRAME_BYTES = [
@@ -53,7 +52,7 @@ export function acceptSockets(
   const logError = (error: Error) => backend.log(`socket failed: ${error.message}`);
 
   server.on("upgrade", (request, stream, head) => {
-    const url = urlOf(request);
+    const url = urlOf(options, request);
     const isForeign = !url || !isWelcome(options, url, request.headers.origin);
     const serve = !isForeign && handlerFor(backend, url);
     const acceptor = acceptors.find(({ path }) => url?.pathname.startsWith(path));
