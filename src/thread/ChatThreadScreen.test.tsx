@@ -443,16 +443,6 @@ describe("reading", () => {
     expect(readMarks()).toEqual([["chat", 500]]);
   });
 
-  it("draws nothing under another screen for a reader who has scrolled up, or the place would be lost", async () => {
-    const { navigation } = await open();
-    isAtEnd.mockReturnValue(false);
-    act(() => navigation.navigate("UserCard", { userId: "anna" }));
-    await receive(incoming(501));
-    expect(list().messages).toHaveLength(1);
-    await act(async () => navigation.goBack());
-    expect(list().messages).toHaveLength(2);
-  });
-
   it("leaves what comes behind a call unread until that is over", async () => {
     await open();
     seeAll();

@@ -1,10 +1,8 @@
-import { memo, type ReactElement, type ReactNode, useCallback, useState } from "react";
+import { memo, type ReactNode, useCallback } from "react";
 import { useChatStore } from "../chatdata/chatData";
 import type { ChatMessage } from "../chatdata/model/message";
 import { useChatPendingDecryption } from "../engine/chatEngine";
 import { StyleSheet, View } from "../foundation/trackedToolkit";
-import { useLatest } from "../foundation/useLatest";
-import { useFocusEffect } from "../platform/navigation";
 import { MessageList } from "../rendering/list/MessageList";
 import type { ForwardSelection } from "./actions/forwardSelection";
 import { useRowActions } from "./actions/useRowActions";
@@ -46,46 +44,23 @@ export function ThreadMessages(props: ThreadMessagesProps) {
     actions,
   });
 
-  const list = useKeptPlace(
-    <SteadyList
-      {...paging}
-      ref={jumps.listRef}
-      messages={messages}
-      renderMessage={renderMessage}
-      unreadCount={meta.unreadCount + pendingDecryption}
-      unreadAnchor={jumps.unreadAnchor}
-      highlightKey={search.isOpen ? search.hitKey : jumps.highlightKey}
-      onVisibleChange={tracker.setVisible}
-      onAnchorChange={search.isOpen ? search.onScrolledTo : undefined}
-    />,
-    jumps,
-  );
-
   return (
     <View style={styles.area}>
       {children}
-      {list}
+      <SteadyList
+        {...paging}
+        ref={jumps.listRef}
+        messages={messages}
+        renderMessage={renderMessage}
+        unreadCount={meta.unreadCount + pendingDecryption}
+        unreadAnchor={jumps.unreadAnchor}
+        highlightKey={search.isOpen ? search.hitKey : jumps.highlightKey}
+        onVisibleChange={tracker.setVisible}
+        onAnchorChange={search.isOpen ? search.onScrolledTo : undefined}
+      />
       <StatusPill pendingDecryption={pendingDecryption} />
     </View>
   );
-}
-
-/**
- * Under another page no row has a height, and a list that is drawn anew there takes itself to be at its end. So the list
- * of a reader who has scrolled up stays as it is until they are back.
- */
-function useKeptPlace(list: ReactElement, { listRef }: Jumps): ReactElement {
-  const latest = useLatest(list);
-  const [kept, keep] = useState<ReactElement>();
-  useFocusEffect(
-    useCallback(() => {
-      keep(undefined);
-      return () => {
-        if (!listRef.current?.isAtEnd()) keep(latest.current);
-      };
-    }, [latest, listRef]),
-  );
-  return kept ?? list;
 }
 
 function usePaging(id: string) {

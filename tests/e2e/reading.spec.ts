@@ -62,3 +62,31 @@ test("what came meanwhile is met at its first message, and a glance at another a
   await expectStartAt(annas, 46, () => annas.context().setOffline(false));
   await expectTick(boriss, 75, "delivered");
 });
+
+test("whoever opens a page right after scrolling finds their place again, though a message came and the look changed", async ({
+  page: annas,
+  newPhone,
+  backend,
+}) => {
+  test.slow();
+  const boriss = await newPhone();
+  const { anna, boris } = await meet(annas, boriss, backend);
+  await openChatWith(boriss, anna);
+  await openChatWith(annas, boris);
+  await sendLines(boriss, 1, 30);
+  await expectTick(boriss, 30, "read");
+
+  await annas.getByTestId("message-list").hover();
+  await annas.mouse.wheel(0, -600);
+  const place = await restingBottom(message(annas, line(15)));
+  await annas.getByTestId("thread-title").click();
+  await expect(button(annas, "Message")).toBeVisible();
+  await sendMessage(boriss, line(31));
+  await expectTick(boriss, 31, "delivered");
+  await annas.emulateMedia({ colorScheme: "dark" });
+  await button(annas, "Back").last().click();
+  // Past the time that a jump takes.
+  await annas.waitForTimeout(1000);
+  expect(await restingBottom(message(annas, line(15)))).toBe(place);
+  await expectTick(boriss, 31, "delivered");
+});
