@@ -7,12 +7,13 @@ import {
   PASSWORD,
   type Person,
   personOf,
+  refreshed,
   refusalOf,
   signIn,
   signUp,
   switchIdSeenBy,
 } from "../../tests/support/wireClient";
-import { iso, SECOND_MS } from "./time";
+import { DAY_MS, iso, SECOND_MS } from "./time";
 
 const CHANGES = 6;
 const REPEATS = 12;
@@ -169,6 +170,16 @@ it("a thief with a tablet cannot keep the owner's phone from changing back what 
     refusalOf(call("account.updateProfile", { displayName }));
   for (let turn = 0; turn < CHANGES; turn++) expect(await rename(tablet, `${turn}`)).toBe("ok");
   expect([await rename(tablet, "more"), await rename(boris, "boris")]).toEqual(["FLOOD_WAIT", "ok"]);
+});
+
+it("what was counted while the server's clock ran ahead counts no more once that is right", async () => {
+  const rename = (displayName: string) => refusalOf(boris.call("account.updateProfile", { displayName }));
+  await backend.shiftClock(60 * DAY_MS);
+  boris = await refreshed(backend, boris);
+  expect(await rename("ahead")).toBe("ok");
+  await backend.shiftClock(0);
+  for (let turn = 0; turn < CHANGES; turn++) expect(await rename(`${turn}`)).toBe("ok");
+  expect(await rename("more")).toBe("FLOOD_WAIT");
 });
 
 it.each<[string, (phone: Person, turn: number) => Promise<unknown>]>([

@@ -56,7 +56,8 @@ function takeTry({ state, guards, now }: Backend, purpose: Purpose, whose: strin
   const { limit, windowMs } = RULES[purpose](guards);
   if (limit === 0) return 0;
   const key = `${purpose}:${whose}`;
-  const window = findUnexpired(state.floodWindows, key, now()) ?? { tries: 0, expiresAt: now() + windowMs };
+  const expiresAt = now() + windowMs;
+  const window = findUnexpired(state.floodWindows, key, now(), expiresAt) ?? { tries: 0, expiresAt };
   if (window.tries + tries > limit) return secondsUntil(window.expiresAt, now());
   window.tries += tries;
   state.floodWindows.set(key, window);

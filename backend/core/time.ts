@@ -14,10 +14,18 @@ export const iso = (time: number): IsoTime => new Date(time).toISOString();
 /** The seconds are rounded up, so a client that waits this long is not refused again. */
 export const secondsUntil = (time: number, now: number) => Math.max(0, Math.ceil((time - now) / SECOND_MS));
 
-/** Sweeps are rare, so a table may still hold what has run out. */
-export function findUnexpired<T extends Expiring>(table: Map<string, T>, key: string, now: number) {
+/**
+ * Sweeps are rare, so a table may still hold what has run out. What ends after `latestEnd` was entered while the server's
+ * clock ran ahead, and would otherwise last until then.
+ */
+export function findUnexpired<T extends Expiring>(
+  table: Map<string, T>,
+  key: string,
+  now: number,
+  latestEnd = Number.POSITIVE_INFINITY,
+) {
   const entry = table.get(key);
-  return entry && entry.expiresAt > now ? entry : undefined;
+  return entry && entry.expiresAt > now && entry.expiresAt <= latestEnd ? entry : undefined;
 }
 
 export function dropExpired(table: Map<string, Expiring>, now: number): void {

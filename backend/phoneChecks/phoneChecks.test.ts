@@ -8,7 +8,7 @@ import {
   signIn,
   signUp,
 } from "../../tests/support/wireClient";
-import { MINUTE_MS } from "../core/time";
+import { DAY_MS, MINUTE_MS } from "../core/time";
 
 const backend = backendPerTest();
 const phoneNumber = "+79161234567";
@@ -76,6 +76,15 @@ it("refuses a number that another account has taken, also in the meantime", asyn
   await expect(send("sms")).rejects.toThrow("PHONE_OCCUPIED");
   const purchase = alice.call("account.exportCabinetToken", { purpose: "phoneVerification", phoneNumber });
   await expect(purchase).rejects.toThrow("PHONE_OCCUPIED");
+});
+
+it("counts no free tries from a time when the server's clock ran ahead", async () => {
+  await backend.shiftClock(60 * DAY_MS);
+  alice = await refreshed(backend, alice);
+  await send("sms");
+  await backend.shiftClock(0);
+  const { options } = await alice.call("account.getPhoneVerificationOptions", { phoneNumber });
+  expect(options[1]).toMatchObject({ left: { day: 3, month: 6 } });
 });
 
 it("counts the free tries and those of a paid pack for each method", async () => {

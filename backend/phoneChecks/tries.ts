@@ -26,8 +26,8 @@ function endOf(window: FreeWindow, now: number): number {
 
 function freeCounter({ state, now }: Backend, account: Account, method: PhoneMethod, window: FreeWindow) {
   const key = `phoneTries:${account.id}:${method}:${window}`;
-  const tries = findUnexpired(state.floodWindows, key, now())?.tries ?? 0;
   const expiresAt = endOf(window, now());
+  const tries = findUnexpired(state.floodWindows, key, now(), expiresAt)?.tries ?? 0;
   return {
     left: FREE_TRIES[window] - tries,
     retryAfter: secondsUntil(expiresAt, now()),
