@@ -16,6 +16,9 @@ export interface CloudKeyModule {
 /** The name has no profile in it, so every profile of a browser, and every phone of a test, sees the same keys. */
 const STORE_NAME = "cloud-keys";
 
+/** A browser's keys reach no other device. */
+export const cloudKeyStaysInBrowser = !isNode;
+
 const keys = isNode
   ? memoryStore(() => keptInProcess(STORE_NAME, () => new Map<string, string>()), STORE_NAME)
   : sealedStore<string>(STORE_NAME, indexedDbStore);

@@ -88,6 +88,7 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
       await setPin(first);
       await backUpNow(first);
       recoveryKey = await showRecoveryKey(first);
+      await expect(first.getByText("only the recovery key will open the backup")).toBeVisible();
     });
 
     await test.step("the second is killed while it restores", async () => {

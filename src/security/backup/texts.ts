@@ -4,6 +4,7 @@ import { formatBytes } from "../../foundation/format/bytes";
 import { formatWhen } from "../../foundation/format/dates";
 import { t } from "../../foundation/i18n/translate";
 import { now as currentTime } from "../../platform/clock";
+import { cloudKeyStaysInBrowser } from "../../platform/cloudKey";
 import type { BackupPinState, BackupState, BackupVersion } from "../../wire/backup";
 import type { BackupStore } from "./backupStore";
 import { type BackupPinReason, savedBackupOf } from "./policy";
@@ -22,7 +23,9 @@ export function backupErrorText(error: unknown, isKeyTyped = false): string {
 export function backupPinLine({ type }: BackupPinState, needed: BackupPinReason | null): string {
   if (type === "backupPinSet") return t("backup.pinSet");
   if (needed === "protect") return t("backup.pinUnused");
-  return t(type === "backupPinLocked" ? "backup.pinLocked" : "backup.pinNone");
+  if (type === "backupPinLocked") return t("backup.pinLocked");
+  // From a browser, no platform account carries the key to another device.
+  return t(cloudKeyStaysInBrowser ? "security.pinNone" : "backup.pinNone");
 }
 
 export function backupPinReasonText(reason: BackupPinReason): { sheet: string; notice: string } {

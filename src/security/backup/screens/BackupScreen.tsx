@@ -2,6 +2,7 @@ import { useChatStore } from "../../../chatdata/chatData";
 import { t } from "../../../foundation/i18n/translate";
 import { spacing } from "../../../foundation/theme";
 import { StyleSheet, View } from "../../../foundation/trackedToolkit";
+import { cloudKeyStaysInBrowser } from "../../../platform/cloudKey";
 import { useMainNavigation } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
 import { SettingsPage } from "../../../uikit/frames/SettingsPage";
@@ -70,6 +71,11 @@ export function BackupScreen() {
         </View>
       )}
       <DeviceNotices isViewer={!makesBackups && e2eeState !== "unknown"} cloudStatus={actions.cloudStatus} />
+      {cloudKeyStaysInBrowser && makesBackups && backup && !hasNewRecoveryKey && (
+        <View style={styles.notice}>
+          <InlineNotice text={t("backup.localOnlyText")} />
+        </View>
+      )}
       <KeysPanel backup={backup} pinNeeded={pinNeeded} onShowKey={actions.showRecoveryKey} />
 
       <RecoveryKeyModal
