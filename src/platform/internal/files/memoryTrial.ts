@@ -31,6 +31,6 @@ export async function isInMemory(path: string): Promise<boolean> {
   handle.close();
   await opfsDisk.remove(path);
   // A busy machine only ever lengthens a round, so the shortest counts. Even of these, one can take twice as long as the
-  // other in memory. On a disk it is sixteen times and more.
-  return Math.min(...flushing) < 4 * Math.min(...writing);
+  // other in memory. On a disk it is mostly sixteen times and more, and on a quick one hardly ever less than three.
+  return Math.min(...flushing) < 2.5 * Math.min(...writing);
 }
