@@ -1,12 +1,8 @@
-import { setRepeating, wait } from "./clock";
+import { setRepeating } from "./clock";
 import { isAtDesk } from "./deskInput";
 import { isNode } from "./internal/runtime";
 
 const LOOK_EVERY_MS = 1000;
-/** The press that brings a window back comes a moment after its focus. */
-const LOOK_FOR_PRESS_MS = 100;
-/** Half a second: a browser can take a button for down long after a drag. */
-const MAX_PRESS_LOOKS = 5;
 
 /** At a desk several windows are in sight, and the user works in one. Two phones side by side share theirs. */
 export function isWindowInUse(): boolean {
@@ -24,12 +20,4 @@ export function onWindowUse(listener: () => void): () => void {
     events.abort();
     stopLooking?.();
   };
-}
-
-/** Resolves once nothing is pressed: a click is lost when what the press went down on moves away. */
-export async function pressOver(): Promise<void> {
-  for (let looks = 0; looks < MAX_PRESS_LOOKS; looks++) {
-    await wait(LOOK_FOR_PRESS_MS);
-    if (!document.querySelector(":active")) return;
-  }
 }

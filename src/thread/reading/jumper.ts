@@ -4,7 +4,7 @@ import { onlyLatest } from "../../foundation/async/onlyLatest";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { onFrame, setTimer } from "../../platform/clock";
-import { pressOver } from "../../platform/windowInUse";
+import { pressOver } from "../../platform/pressOver";
 import type { MessageListHandle, ScrollToMessageOptions } from "../../rendering/list/messageListProps";
 import type { ReadTracker } from "./readTracker";
 
