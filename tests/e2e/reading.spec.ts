@@ -1,8 +1,8 @@
 import type { Page, Route } from "@playwright/test";
 import { expect, test } from "./fixture";
 import { button } from "./steps/account";
-import { meet, openChatWith } from "./steps/contacts";
 import { chatRow } from "./steps/groups";
+import { twoInChat } from "./steps/media";
 import { visibilityOf } from "./steps/notifications";
 import { loseNetwork, message, restingBottom, sendMessage } from "./steps/thread";
 
@@ -31,9 +31,7 @@ test("what came meanwhile is met at its first message, and a glance at another a
 }) => {
   test.slow();
   const boriss = await newPhone();
-  const { anna, boris } = await meet(annas, boriss, backend);
-  await openChatWith(boriss, anna);
-  await openChatWith(annas, boris);
+  await twoInChat(annas, boriss, backend);
   await sendLines(boriss, 1, 15);
   await expectTick(boriss, 15, "read");
 
@@ -70,9 +68,7 @@ test("whoever opens a page right after scrolling finds their place again, though
 }) => {
   test.slow();
   const boriss = await newPhone();
-  const { anna, boris } = await meet(annas, boriss, backend);
-  await openChatWith(boriss, anna);
-  await openChatWith(annas, boris);
+  await twoInChat(annas, boriss, backend);
   await sendLines(boriss, 1, 30);
   await expectTick(boriss, 30, "read");
 
