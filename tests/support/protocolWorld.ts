@@ -168,7 +168,7 @@ export function createWorld() {
     const sink = {
       pendingIncoming: actions.setPendingIncoming,
       e2eeState: actions.setE2eeState,
-      storageFailing: actions.setStorageFailing,
+      storageAdvice: actions.setStorageAdvice,
       placeholder: vi.fn(),
       typingClearFrom: vi.fn(),
       usersSeen: vi.fn(),

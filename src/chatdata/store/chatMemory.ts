@@ -2,6 +2,7 @@
 
 import { quietly } from "../../foundation/async/quietly";
 import { createRetries } from "../../foundation/async/retries";
+import type { StorageAdvice } from "../../foundation/errors/storageFailure";
 import { withEntry } from "../../foundation/records";
 import type { ChatWriter } from "../writer/chatWriter";
 import type { ChatSink, PendingCounts } from "../writer/sink";
@@ -20,7 +21,7 @@ interface ConversationActions {
   /** The new unread count, or undefined when it did not go down. */
   markReadUpTo(conversationId: string, upTo: number): Promise<number | undefined>;
   setE2eeState(state: E2eeState): void;
-  setStorageFailing(isFailing: boolean): void;
+  setStorageAdvice(advice: StorageAdvice | undefined): void;
   setPendingIncoming(counts: PendingCounts): void;
 }
 
@@ -122,8 +123,8 @@ function createConversationActions({ get, set, writer }: MemoryContext): Convers
     },
 
     setE2eeState: (e2eeState) => set({ e2eeState }),
-    setStorageFailing(isStorageFailing) {
-      if (get().isStorageFailing !== isStorageFailing) set({ isStorageFailing });
+    setStorageAdvice(storageAdvice) {
+      if (get().storageAdvice !== storageAdvice) set({ storageAdvice });
     },
     setPendingIncoming: (counts) => set({ pendingIncoming: keptIfEqual(get().pendingIncoming, counts) }),
   };

@@ -1,3 +1,4 @@
+import type { StorageAdvice } from "../../foundation/errors/storageFailure";
 import type { ConversationMeta, ConversationPatch } from "../model/conversation";
 import type { ChatMessage, LocalMedia, MediaState, MessageAddress } from "../model/message";
 import type { PendingCounts } from "../writer/sink";
@@ -35,8 +36,8 @@ export interface ChatMemoryState {
   mediaPatches: Record<MessageAddress, MediaPatch>;
   pendingIncoming: PendingCounts;
   e2eeState: E2eeState;
-  /** The chats cannot be read, or new messages not be stored, which then wait at the server. */
-  isStorageFailing: boolean;
+  /** Set while the chats cannot be read, or new messages not be stored, which then wait at the server. */
+  storageAdvice: StorageAdvice | undefined;
   /** The stored conversations have been read. */
   hydrated: boolean;
   /** The server's list has been taken in, in this run or an earlier one. Only then can there be no conversations. */
@@ -49,7 +50,7 @@ export function emptyChatMemoryState(): ChatMemoryState {
     mediaPatches: {},
     pendingIncoming: {},
     e2eeState: "unknown",
-    isStorageFailing: false,
+    storageAdvice: undefined,
     hydrated: false,
     everListed: false,
   };

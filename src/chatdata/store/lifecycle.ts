@@ -1,6 +1,6 @@
 import { onlyLatest } from "../../foundation/async/onlyLatest";
 import { quietly } from "../../foundation/async/quietly";
-import { isStorageUnusable } from "../../foundation/errors/storageFailure";
+import { storageAdviceFor } from "../../foundation/errors/storageFailure";
 import { currentStay } from "../../session/account/stay";
 import { emptyChatMemoryState, emptyHistory } from "./chatState";
 import type { MemoryContext } from "./memoryContext";
@@ -44,7 +44,7 @@ export function createLifecycle({
         const everListed = get().everListed || (await db.getKv(LISTED_KEY)) !== null;
         if (isLatest()) {
           const conversations = Object.fromEntries(rows.map((row) => [row.id, row]));
-          set({ conversations, everListed, hydrated: true, isStorageFailing: false });
+          set({ conversations, everListed, hydrated: true, storageAdvice: undefined });
         } else {
           console.warn("[chat] hydrate: сессия сменилась, пока читали — снимок отброшен");
         }
@@ -53,7 +53,7 @@ export function createLifecycle({
       console.warn("[chat] hydrate индекса чатов не удался:", error);
       if (isLatest()) {
         listRead = undefined;
-        if (isStorageUnusable(error)) set({ isStorageFailing: true });
+        set({ storageAdvice: storageAdviceFor(error) ?? get().storageAdvice });
         retries.later("list", () => void hydrate());
       }
     }

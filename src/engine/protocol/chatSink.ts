@@ -10,7 +10,7 @@ export const chatSink: ChatSink & ProtocolSink = {
   ...chatStoreSink,
   pendingIncoming: (counts) => useChatStore.getState().setPendingIncoming(counts),
   e2eeState: (state) => useChatStore.getState().setE2eeState(state),
-  storageFailing: (isFailing) => useChatStore.getState().setStorageFailing(isFailing),
+  storageAdvice: (advice) => useChatStore.getState().setStorageAdvice(advice),
   typingClearFrom: (conversationId, userId) => useTypingStore.getState().clearFrom(conversationId, userId),
   usersSeen: (users) => useUserDirectoryStore.getState().rememberUsers(users),
   conversationsListed: () => useChatStore.getState().noteListed(),

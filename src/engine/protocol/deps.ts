@@ -5,6 +5,7 @@ import type { E2eeState } from "../../chatdata/store/chatState";
 import type { ChatWriter } from "../../chatdata/writer/chatWriter";
 import type { PendingCounts } from "../../chatdata/writer/sink";
 import type { StickerRef } from "../../content/envelope/payloads";
+import type { StorageAdvice } from "../../foundation/errors/storageFailure";
 import type { TransportEnvelope } from "../../wire/hub";
 import type { UserCard } from "../../wire/records";
 import type { chatApi } from "../chatApi";
@@ -39,7 +40,7 @@ type PlaceholderSignal =
 export interface ProtocolSink {
   pendingIncoming(counts: PendingCounts): void;
   e2eeState(state: E2eeState): void;
-  storageFailing(isFailing: boolean): void;
+  storageAdvice(advice: StorageAdvice | undefined): void;
   placeholder(signal: PlaceholderSignal): void;
   typingClearFrom(conversationId: string, userId: string): void;
   usersSeen(users: readonly UserCard[]): void;

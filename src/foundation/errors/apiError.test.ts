@@ -47,6 +47,11 @@ describe("the text for the user", () => {
       STORAGE_FAILED,
     ],
     ["the same when a file found no room", new PlatformError("ENOSPC", "the disk is full"), STORAGE_FAILED],
+    [
+      "the way to a new database when it is damaged",
+      new PlatformError("SQLITE_CORRUPT", "database disk image is malformed"),
+      "Чаты на этом устройстве повреждены. Выберите в профиле «Выйти и удалить данные», войдите снова и восстановите чаты из резервной копии.",
+    ],
   ])("is %s", (_, error, text) => {
     expect(extractApiError(error, "fallback")).toBe(text);
   });

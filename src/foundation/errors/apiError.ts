@@ -3,7 +3,7 @@ import { t } from "../i18n/translate";
 import { calmDownText } from "./calmDown";
 import type { ErrorBody } from "./checkErrorBody";
 import { errorBodyOf, errorStatusOf, httpErrorCode } from "./errorBody";
-import { isStorageUnusable } from "./storageFailure";
+import { storageAdviceFor } from "./storageFailure";
 import { UpdateRequiredError } from "./unknownVariant";
 
 // What screens ask of a failed call. These read HTTP answers only; `errorCodeOf` also knows hub errors.
@@ -29,7 +29,8 @@ export function extractApiError(error: unknown, fallback: string): string;
 export function extractApiError(error: unknown, fallback?: string): string | undefined;
 export function extractApiError(error: unknown, fallback?: string): string | undefined {
   if (error instanceof UpdateRequiredError) return error.message;
-  if (isStorageUnusable(error)) return t("common.databaseFailed");
+  const advice = storageAdviceFor(error);
+  if (advice) return t(advice);
   const body = getErrorParams(error);
   return textOfCode(body) || (body.message ?? fallback);
 }

@@ -1,6 +1,7 @@
 import { nativeCodeOf } from "./errorMessage";
 
-const UNUSABLE_CODES = /^(SQLITE_(FULL|IOERR|CORRUPT|CANTOPEN|NOTADB)|ENOSPC)$/;
+const FULL_CODES = /^(SQLITE_(FULL|IOERR|CANTOPEN)|ENOSPC)$/;
+const DAMAGED_CODES = /^SQLITE_(CORRUPT|NOTADB)$/;
 const PASSING_CODES = /^(SQLITE_(FULL|IOERR|BUSY|CANTOPEN|NOMEM)|(STORAGE|LOCKED|ENOSPC)$)/;
 
 /** The device's storage is full, busy or locked: the same step can succeed later, whatever its data. */
@@ -8,7 +9,11 @@ export function isStorageFailure(error: unknown): boolean {
   return error instanceof DOMException || PASSING_CODES.test(nativeCodeOf(error) ?? "");
 }
 
-/** Nothing can be kept, whatever was asked: the user has to free some space, or to change the window. */
-export function isStorageUnusable(error: unknown): boolean {
-  return UNUSABLE_CODES.test(nativeCodeOf(error) ?? "");
+/** The text that tells the user what helps when nothing can be kept, whatever was asked. */
+export type StorageAdvice = "common.databaseFailed" | "common.databaseDamaged";
+
+export function storageAdviceFor(error: unknown): StorageAdvice | undefined {
+  const code = nativeCodeOf(error) ?? "";
+  if (DAMAGED_CODES.test(code)) return "common.databaseDamaged";
+  return FULL_CODES.test(code) ? "common.databaseFailed" : undefined;
 }

@@ -53,10 +53,11 @@ export function IncomingHistoryBanner() {
 /** Without it, a full disk would look as if nobody wrote, or as if all chats were gone. */
 export function StorageBanner() {
   const styles = useStyles();
-  if (!useChatStore((state) => state.isStorageFailing)) return null;
+  const advice = useChatStore((state) => state.storageAdvice);
+  if (!advice) return null;
   return (
     <View accessibilityLiveRegion="polite" style={styles.banner}>
-      <Text style={styles.text}>{t("common.databaseFailed")}</Text>
+      <Text style={styles.text}>{t(advice)}</Text>
     </View>
   );
 }

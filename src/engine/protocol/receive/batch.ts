@@ -1,7 +1,8 @@
 import { isUndecryptablePlaceholder } from "../../../chatdata/model/message";
 import type { IncomingMessage } from "../../../chatdata/writer/inputs";
 import type { CommittedIncoming } from "../../../chatdata/writer/sink";
-import { isStorageUnusable } from "../../../foundation/errors/storageFailure";
+import { bestEffort } from "../../../foundation/async/bestEffort";
+import { storageAdviceFor } from "../../../foundation/errors/storageFailure";
 import { isUnconfirmedGroup, refreshGroup } from "../conversations";
 import { recordSeenIndexes } from "../heal/megolm";
 import type { Period } from "../period";
@@ -82,9 +83,7 @@ function nudgeSenders({ heal }: Period, committed: readonly CommittedIncoming[])
     readable.map(({ message }) => [`${message.conversationId}:${message.senderId}`, message]),
   );
   for (const { conversationId, senderId } of bySender.values()) {
-    heal
-      .nudgeOwner(conversationId, senderId)
-      .catch((error) => console.warn("[heal] подтолкнуть запросы не удалось:", error));
+    bestEffort(heal.nudgeOwner(conversationId, senderId), "[heal] подтолкнуть запросы не удалось:");
   }
 }
 
@@ -102,7 +101,8 @@ async function writeBatch({ inbox, sink, state, writer }: Period, items: readonl
     );
   } catch (error) {
     console.warn(`[chat] пачка из ${items.length} не записана — ACK нет, ждём редоставку:`, error);
-    if (isStorageUnusable(error)) sink.storageFailing(true);
+    const advice = storageAdviceFor(error);
+    if (advice) sink.storageAdvice(advice);
     pending.publishNow();
     return undefined;
   }

@@ -32,6 +32,6 @@ export function retryHeldBack(
     retries.later(RETRY_KEY, () => inOrder().forEach(deliver));
   } else {
     retries.forget(RETRY_KEY);
-    sink.storageFailing(false);
+    sink.storageAdvice(undefined);
   }
 }

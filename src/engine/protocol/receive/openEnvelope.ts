@@ -2,7 +2,7 @@ import type { MegolmIndexRecord } from "../../../chatdata/model/bookkeeping";
 import type { CommandEnvelope, Envelope } from "../../../content/envelope/envelope";
 import { parseEnvelope } from "../../../content/envelope/parse";
 import { type FrankingRecord, frankingRecord } from "../../../content/franking/record";
-import { isStorageUnusable } from "../../../foundation/errors/storageFailure";
+import { storageAdviceFor } from "../../../foundation/errors/storageFailure";
 import type { TransportEnvelope } from "../../../wire/hub";
 import { isFinalFailure, isWrongSender } from "../../e2ee/errors";
 import { decryptGroupPayload } from "../heal/megolm";
@@ -56,7 +56,8 @@ export async function openEnvelope(period: Period, envelope: TransportEnvelope):
   } catch (error) {
     if (isWrongSender(error)) return { is: "forged" };
     console.warn(`[chat] не удалось расшифровать ${id}:`, error);
-    if (isStorageUnusable(error)) period.sink.storageFailing(true);
+    const advice = storageAdviceFor(error);
+    if (advice) period.sink.storageAdvice(advice);
     // A failure of the storage says nothing about the envelope, which will open at its next turn.
     return { is: plaintext === undefined && !isFinalFailure(error) ? "postponed" : "undecryptable" };
   }

@@ -163,9 +163,9 @@ it("a full storage is told to the user until the message that it refused is stor
   vi.spyOn(boris.writer, "appendIncoming").mockRejectedValueOnce(new PlatformError("SQLITE_FULL", "full"));
   const [envelope] = boris.inbox;
   await boris.receive();
-  expect(boris.store.isStorageFailing).toBe(true);
+  expect(boris.store.storageAdvice).toBe("common.databaseFailed");
   await boris.receive([envelope!]);
-  expect([boris.store.isStorageFailing, await boris.bodies()]).toEqual([false, ["first"]]);
+  expect([boris.store.storageAdvice, await boris.bodies()]).toEqual([undefined, ["first"]]);
 });
 
 describe("an acknowledgement", () => {
