@@ -132,6 +132,8 @@ function Slot({ userId, photo, selected, hoursLeft, previewRun, onPreviewEnd, ..
 const useStyles = makeStyles(({ colors }) => ({
   strip: { flexGrow: 0, flexShrink: 0 },
   row: {
+    // As with one slot, so that nothing below moves when the first comes.
+    minHeight: spacing.sm + SLOT_SIZE + spacing.xs + spacing.md,
     alignItems: "flex-start",
     gap: spacing.md,
     paddingHorizontal: spacing.lg,

@@ -53,6 +53,8 @@ describe("the phone payment", () => {
 
 it.each<[Premium | undefined, PaymentOptionsView | null, object, RegExp]>([
   [undefined, null, { visible: false }, /^Не подключён$/],
+  [{ type: "premiumInactive" }, null, { visible: true, action: null }, /^Не/],
+  [{ type: "premiumInactive" }, { kind: "none" }, { visible: false }, /^Не/],
   [
     { type: "premiumInactive", source: "payment" },
     { kind: "cabinet" },

@@ -29,8 +29,10 @@ export function premiumView(status: Premium | undefined, options: PaymentOptions
   const validUntilMs = Date.parse(status?.validUntil ?? "");
   const source = SOURCES.find((known) => known === status?.source);
   const action = active ? "extend" : "connect";
+  // An entry that came only with the ways to pay would push away what a finger aims at.
+  const mayBeSold = status !== undefined && options === null;
   return {
-    visible: active || cabinet || unsupported,
+    visible: active || cabinet || unsupported || mayBeSold,
     active,
     validUntilMs: active && !Number.isNaN(validUntilMs) ? validUntilMs : null,
     sourceKey: active && source ? `premium.source.${source}` : null,

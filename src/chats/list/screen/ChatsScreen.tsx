@@ -34,6 +34,8 @@ import { ActivationBanner, BackupBanner, IncomingHistoryBanner, StorageBanner } 
 import { CreateMenu, HeldChatMenu } from "./menus";
 import { useHeaderSearch } from "./useHeaderSearch";
 
+const BUTTON_SIZE = 40;
+
 function checkEncryption(): void {
   void syncE2eeStatus();
 }
@@ -41,7 +43,8 @@ function checkEncryption(): void {
 export function ChatsScreen() {
   const styles = useStyles();
   const navigation = useMainNavigation();
-  const canWrite = useChatStore((state) => state.e2eeState === "this-device");
+  const e2eeState = useChatStore((state) => state.e2eeState);
+  const canWrite = e2eeState === "this-device";
   const contacts = useContactCards();
   const search = useHeaderSearch();
   const [isMenuOpen, setMenuOpen] = useState(false);
@@ -67,6 +70,8 @@ export function ChatsScreen() {
             {canWrite && (
               <HeaderButton Icon={IconPlus} label={t("chats.menu.open")} onPress={() => setMenuOpen(true)} />
             )}
+            {/* Otherwise the search would move away from under a finger once that button comes. */}
+            {e2eeState === "unknown" && <View style={styles.buttonToCome} />}
           </View>
         }
       />
@@ -103,7 +108,7 @@ function HeaderButton({ Icon, label, onPress }: { Icon: IconComponent; label: st
     <IconButton
       round
       tone="neutral"
-      size={40}
+      size={BUTTON_SIZE}
       icon={<Icon color={colors.ink} size={20} />}
       accessibilityLabel={label}
       onPress={onPress}
@@ -126,4 +131,5 @@ function NoChats({ onNewChat }: { onNewChat(): void }) {
 const useStyles = makeStyles(({ colors }) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   buttons: { flexDirection: "row", gap: spacing.sm },
+  buttonToCome: { width: BUTTON_SIZE },
 }));
