@@ -2,7 +2,7 @@ import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 import { emojiData } from "./tools/emojiData.ts";
-import { compressPages, preloadEntry } from "./tools/pageBuild.ts";
+import { compressPages, preloadEntry, wearLastLookFirst } from "./tools/pageBuild.ts";
 
 /** Packages that run in the browser: bundled once, ahead, for the dev server and for tests. Keep in step with package.json. */
 export const packages = [
@@ -68,7 +68,7 @@ const olmWithoutNode = {
 const checks = { bundlerTimings: false };
 
 export default defineConfig(({ mode }) => ({
-  plugins: [react(), toolkit, olmWithoutNode, emojiData, preloadEntry, compressPages],
+  plugins: [react(), toolkit, olmWithoutNode, emojiData, preloadEntry, wearLastLookFirst, compressPages],
   define: { __DEV__: JSON.stringify(mode !== "production"), global: "globalThis" },
   resolve: {
     extensions,

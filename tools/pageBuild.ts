@@ -3,7 +3,7 @@ import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { brotliCompress, constants, gzip } from "node:zlib";
-import type { HtmlTagDescriptor, Plugin, Rolldown } from "vite";
+import { build, type HtmlTagDescriptor, type Plugin, type Rolldown } from "vite";
 
 const COMPRESSIBLE = /\.(html|m?js|json|css|svg|wasm|ttf)$/;
 /** What fits one packet gains nothing. */
@@ -18,10 +18,12 @@ async function compress(path: string): Promise<void> {
   await Promise.all([writeFile(`${path}.br`, br), writeFile(`${path}.gz`, gz)]);
 }
 
+const isPageBuild: Plugin["apply"] = (_config, { command, isSsrBuild }) => command === "build" && !isSsrBuild;
+
 /** Puts NAME.br and NAME.gz beside each file, for the backend to send as they are. */
 export const compressPages: Plugin = {
   name: "compress-pages",
-  apply: (_config, { command, isSsrBuild }) => command === "build" && !isSsrBuild,
+  apply: isPageBuild,
   async writeBundle({ dir = "" }, bundle) {
     const names = Object.keys(bundle).filter((name) => COMPRESSIBLE.test(name));
     await Promise.all(names.map((name) => compress(join(dir, name))));
@@ -59,5 +61,36 @@ export const preloadEntry: Plugin = {
     const fonts = Object.keys(bundle).filter((name) => FIRST_FONTS.test(name));
     const needed = [...filesNeededBy(entry.fileName, bundle), ...fonts];
     return needed.filter((name) => !html.includes(name)).map(preloadTag);
+  },
+};
+
+const LOOK_SCRIPT = "look.js";
+
+/**
+ * The app's own scripts wait for an answer of the server, and until then the page would show in the wrong look. This one is
+ * no module, because those run after the first paint.
+ */
+export const wearLastLookFirst: Plugin = {
+  name: "wear-last-look-first",
+  apply: isPageBuild,
+  async buildStart() {
+    const rolldownOptions = {
+      input: "src/platform/internal/page/wearLastLook.ts",
+      output: { format: "iife" as const },
+    };
+    const built = await build({
+      configFile: false,
+      logLevel: "warn",
+      build: { write: false, rolldownOptions },
+    });
+    const [script] = (built as Rolldown.RolldownOutput).output;
+    this.emitFile({ type: "asset", name: LOOK_SCRIPT, source: script.code });
+  },
+  transformIndexHtml(_html, { bundle = {}, path }): HtmlTagDescriptor[] {
+    const script = Object.values(bundle).find(
+      (file) => file.type === "asset" && file.names.includes(LOOK_SCRIPT),
+    );
+    if (!script || path !== "/index.html") return [];
+    return [{ tag: "script", attrs: { src: `/${script.fileName}` }, injectTo: "head-prepend" }];
   },
 };

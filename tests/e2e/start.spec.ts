@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync } from "node:fs";
-import type { Page } from "@playwright/test";
+import type { Locator, Page } from "@playwright/test";
 import { PASSWORD, signUp as signUpOnWire } from "../support/wireClient";
 import { expect, test } from "./fixture";
-import { button, field, newPerson, signUp } from "./steps/account";
+import { button, field, newPerson, openProfile, signUp } from "./steps/account";
 import { loadForTheFirstTime, MAX_FIRST_LOAD_BYTES } from "./steps/firstLoad";
 import { openBackup } from "./steps/security";
 
@@ -119,6 +119,39 @@ test("a restart goes straight to the tabs, and does not greet again", async ({ p
   await button(page, "Calls").click();
   await expect(button(page, "Calls")).toHaveAttribute("aria-pressed", "true");
   await expect(page.getByText("Welcome to Zuna")).toHaveCount(0);
+});
+
+test("nothing moves away from a finger when the server's answers come", async ({ page, backend }) => {
+  /** `open` ends where the answer is missing, and `late` is what it brings. */
+  async function expectStill(call: string, open: () => Promise<unknown>, aim: Locator, late: Locator) {
+    let answer = () => {};
+    const held = new Promise<void>((resolve) => (answer = resolve));
+    await page.route(`**/api/${call}*`, (route) => held.then(() => route.continue()));
+    await open();
+    await aim.click({ trial: true });
+    const place = await aim.boundingBox();
+    const answered = page.waitForResponse(`**/api/${call}*`);
+    answer();
+    await answered;
+    await expect(late).toBeVisible();
+    expect(await aim.boundingBox()).toEqual(place);
+  }
+
+  await signUp(page, backend, newPerson("Anna"));
+  await expectStill("e2ee.getStatus", () => page.reload(), button(page, "Search"), button(page, "Create"));
+  const premium = page.getByRole("button", { name: /^Zuna Premium/ });
+  const openSettings = () => button(page, "Settings").click();
+  await expectStill("payments.getPaymentOptions", openSettings, button(page, "Security"), premium);
+  const newMood = button(page, "New mood");
+  await expectStill("account.getMoodPhotos", () => openProfile(page), button(page, "Sign out"), newMood);
+});
+
+test("the page wears its last look before the server has told anything else", async ({ page }) => {
+  await page.goto("/");
+  await page.evaluate(() => localStorage.setItem("look:main", "en dark round"));
+  await page.route("**/build-values.js", () => {});
+  await page.reload({ waitUntil: "commit" });
+  await expect(page.locator("html")).toHaveAttribute("data-scheme", "dark");
 });
 
 test("a page that slides in does not widen the layout, and the browser's back button closes it", async ({

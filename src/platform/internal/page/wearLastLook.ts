@@ -1,0 +1,5 @@
+// The build makes this a script of its own, which the page runs before it is painted.
+
+import { lastLook, wearLook } from "./look";
+
+wearLook(lastLook());
