@@ -88,8 +88,8 @@ describe("who may call", () => {
     ["a foreign origin", { origin: "http://elsewhere.example" }, 403],
     ["another port of this machine", { origin: "http://127.0.0.1:1" }, 403],
     ["a sandboxed page", { origin: "null" }, 403],
-    ["a foreign name that points here", { host: "elsewhere.example" }, 403],
-    ["a name that only begins like an address", { host: "127.0.0.1.example" }, 403],
+    ["a foreign name that points here", { host: "elsewhere.example" }, 503],
+    ["a name that only begins like an address", { host: "127.0.0.1.example" }, 503],
   ])("%s", async (_, headers: Record<string, string>, status) => {
     const answer = await answerTo("/api/health", headers);
     expect(answer.statusCode).toBe(status);

@@ -39,11 +39,19 @@ export function urlOf(
   return URL.canParse(address) ? new URL(address) : undefined;
 }
 
-/** The host counts too: a site that points its own name at this machine calls as the same origin. */
-export function isWelcome({ allowedOrigins = [] }: BackendOptions, url: URL, origin = url.origin): boolean {
+/**
+ * With which status a caller is turned away, if at all. The host counts too: a site that points its own name at this
+ * machine calls as the same origin. But it may also be a proxy's that the settings name no longer, whose phones a 403
+ * would sign out; with a 503 they wait.
+ */
+export function refusalStatus(
+  { allowedOrigins = [] }: BackendOptions,
+  url: URL,
+  origin = url.origin,
+): 403 | 503 | undefined {
   const allowed = parseAll(allowedOrigins);
-  const isOwnHost = LOCAL_HOST.test(url.hostname) || allowed.some(({ host }) => host === url.host);
-  return isOwnHost && (origin === url.origin || allowed.some((other) => other.origin === origin));
+  if (!LOCAL_HOST.test(url.hostname) && !allowed.some(({ host }) => host === url.host)) return 503;
+  return origin === url.origin || allowed.some((other) => other.origin === origin) ? undefined : 403;
 }
 
 /** The test endpoints and the operator's page are closed even to the origins that the settings let in. */

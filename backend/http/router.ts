@@ -13,7 +13,7 @@ import { STICKERS_PATH, serveSticker } from "../stickers/stickers";
 import { serveApi } from "./api";
 import { type Exchange, limitBodyTime, sendJson } from "./exchange";
 import { serveAvatar, serveBlob } from "./files";
-import { contentSecurityPolicy, isWelcome, shareWithOrigin, urlOf } from "./origins";
+import { contentSecurityPolicy, refusalStatus, shareWithOrigin, urlOf } from "./origins";
 import { serveBuildValues, servePage } from "./pages";
 import { serveProfileLink } from "./profileLink";
 import { serveTestEndpoint } from "./testEndpoints";
@@ -24,7 +24,8 @@ async function route(backend: Backend, options: BackendOptions, exchange: Exchan
   const path = exchange.url.pathname;
   const isUpload = path.startsWith("/blob/");
   if (!isUpload) limitBodyTime(exchange.request);
-  if (!isWelcome(options, exchange.url, exchange.request.headers.origin)) refuse("FORBIDDEN");
+  const refusal = refusalStatus(options, exchange.url, exchange.request.headers.origin);
+  if (refusal) refuse("FORBIDDEN", {}, refusal);
   shareWithOrigin(exchange);
   if (!path.startsWith(API_PREFIX))
     exchange.response.setHeader("content-security-policy", contentSecurityPolicy(options));

@@ -1,4 +1,4 @@
-import type { Server } from "node:http";
+import { type Server, STATUS_CODES } from "node:http";
 import { type WebSocket, WebSocketServer } from "ws";
 import { APP_HUB_PATH, MAX_HUB_MESSAGE_BYTES, PUSH_PATH } from "../../src/wire/constants";
 import { MAX_ROOM_FRAME_BYTES, ROOMS_PATH } from "../../src/wire/rooms";
@@ -9,7 +9,7 @@ import { redeemTicket } from "../hub/negotiate";
 import { servePushSocket } from "../push/pushSocket";
 import { serveRoomSocket } from "../rooms/roomSocket";
 import type { BackendOptions } from "../settings";
-import { isWelcome, urlOf } from "./origins";
+import { refusalStatus, urlOf } from "./origins";
 
 /** Half a frame is kept in memory, and anybody can open a socket to all but the hub. */
 const MAX_FRAME_BYTES = [
@@ -53,13 +53,14 @@ export function acceptSockets(
 
   server.on("upgrade", (request, stream, head) => {
     const url = urlOf(options, request);
-    const isForeign = !url || !isWelcome(options, url, request.headers.origin);
-    const serve = !isForeign && handlerFor(backend, url);
+    const refusal = url ? refusalStatus(options, url, request.headers.origin) : 400;
+    const serve = !refusal && handlerFor(backend, url);
     const acceptor = acceptors.find(({ path }) => url?.pathname.startsWith(path));
     if (!serve || !acceptor) {
       stream.on("error", logError);
-      const status = isForeign ? "403 Forbidden" : "404 Not Found";
-      stream.end(`HTTP/1.1 ${status}\r\nConnection: close\r\n\r\n`, () => stream.destroy());
+      const status = refusal ?? 404;
+      const answer = `HTTP/1.1 ${status} ${STATUS_CODES[status]}\r\nConnection: close\r\n\r\n`;
+      stream.end(answer, () => stream.destroy());
       return;
     }
     acceptor.sockets.handleUpgrade(request, stream, head, (socket) => serve(socket.on("error", logError)));

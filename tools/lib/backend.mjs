@@ -32,6 +32,15 @@ function buildValuesFromEnvironment() {
 
 const listsIn = (...names) => names.flatMap((name) => process.env[name]?.split(",") ?? []);
 
+/** The backend would leave out a wrong one, and only the phones behind that name would miss it. */
+function allowedOriginsFromEnvironment() {
+  const origins = listsIn("ALLOWED_ORIGINS").filter((entry) => entry.trim());
+  const wrong = origins.find((entry) => !URL.canParse(entry) || !/^\s*https?:/i.test(entry));
+  return wrong
+    ? fail(`ALLOWED_ORIGINS needs origins such as https://laptop.local, and not ${wrong}`)
+    : origins;
+}
+
 function iceServersFromEnvironment() {
   const advice = 'ICE_SERVERS must be a JSON list such as [{"urls":"stun:stun.example.org"}].';
   try {
@@ -68,7 +77,7 @@ export async function launchBackend({ port, pages }) {
     pages,
     dataDir: join(root, ".data"),
     buildValues: buildValuesFromEnvironment(),
-    allowedOrigins: listsIn("ALLOWED_ORIGINS"),
+    allowedOrigins: allowedOriginsFromEnvironment(),
     outsideAddresses: listsIn("OUTSIDE_ADDRESSES"),
     mapStyles: { light: process.env.MAP_STYLE_URL, dark: process.env.MAP_STYLE_DARK_URL },
     iceServers: iceServersFromEnvironment(),
