@@ -23,9 +23,7 @@ export const chatWriter: ChatWriter = createChatWriter({
   stickerEmoji,
   reactionApplied: (row, force) => useReactionsStore.getState().applyMemory(row, force),
   liveBubbleDeleted(bubble) {
-    chatDataPorts
-      .stopLiveOnBubbleDeleted(bubble)
-      .catch((error) => console.warn("[live] стоп по удалению пузыря не удался:", error));
+    bestEffort(chatDataPorts.stopLiveOnBubbleDeleted(bubble), "[live] стоп по удалению пузыря не удался:");
   },
 });
 

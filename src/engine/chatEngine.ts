@@ -2,6 +2,7 @@
 // update log. This file connects the chat protocol to the rest of the app, and is the one to import it from.
 
 import { useChatStore } from "../chatdata/chatData";
+import { bestEffort } from "../foundation/async/bestEffort";
 import { AppState } from "../foundation/trackedToolkit";
 import { chatApi } from "./chatApi";
 import { type ChatChannel, createChatChannel } from "./hub/chatChannel";
@@ -118,5 +119,5 @@ export function useChatPendingDecryption(conversationId: string): number {
 /** The server forgets what a connection watched, so the topics go out again first. */
 function onConnected(): void {
   resubscribeAll();
-  protocol.onConnected().catch((error) => console.warn("[chat] работа после коннекта прервана:", error));
+  bestEffort(protocol.onConnected(), "[chat] работа после коннекта прервана:");
 }

@@ -5,7 +5,7 @@ import { useSyncExternalStore } from "react";
 import { AppState } from "react-native";
 import { create } from "../platform/store";
 import { isWindowInUse, onWindowUse } from "../platform/windowInUse";
-import { type Stop, stopAll } from "./async/bestEffort";
+import { type Stop, stopAll } from "./async/stop";
 
 const useCovers = create(() => ({ count: 0 }));
 

@@ -1,5 +1,5 @@
 import { onNetworkState } from "../platform/networkState";
-import { type Stop, stopAll } from "./async/bestEffort";
+import { type Stop, stopAll } from "./async/stop";
 import { onForeground } from "./onForeground";
 
 const connectionListeners = new Set<() => void>();

@@ -1,7 +1,7 @@
 // Who has the sound: one thing plays at a time, and nothing while something is recorded.
 
 import { useEffect, useEffectEvent } from "react";
-import type { Stop } from "../foundation/async/bestEffort";
+import type { Stop } from "../foundation/async/stop";
 import { alertError } from "../foundation/errors/alertFailure";
 import { t } from "../foundation/i18n/translate";
 

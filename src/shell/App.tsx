@@ -3,7 +3,7 @@
 
 import { useEffect } from "react";
 import { useContactsDisclosurePrompt } from "../chats/phoneBook/disclosure";
-import { stopAll } from "../foundation/async/bestEffort";
+import { stopAll } from "../foundation/async/stop";
 import { coverScreens } from "../foundation/inSight";
 import { ThemeProvider, useTheme } from "../foundation/theme";
 import { StyleSheet, View } from "../foundation/trackedToolkit";

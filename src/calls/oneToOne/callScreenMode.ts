@@ -1,4 +1,4 @@
-import type { Stop } from "../../foundation/async/bestEffort";
+import type { Stop } from "../../foundation/async/stop";
 import { CallScreen } from "../../platform/callScreen";
 import { os } from "../../platform/device";
 import { type Calls, useCallStore } from "../state/callStore";

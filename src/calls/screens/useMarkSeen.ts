@@ -1,4 +1,4 @@
-import { stopAll } from "../../foundation/async/bestEffort";
+import { stopAll } from "../../foundation/async/stop";
 import { areScreensInSight, onSight } from "../../foundation/inSight";
 import { useFocusEffect } from "../../platform/navigation";
 import { useCallHistoryStore } from "../state/callHistoryStore";

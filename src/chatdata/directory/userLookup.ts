@@ -1,3 +1,4 @@
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { createRetries } from "../../foundation/async/retries";
 import { isRefusal } from "../../foundation/errors/errorBody";
 import { currentStay, perStay } from "../../session/account/stay";
@@ -44,7 +45,7 @@ async function fetchMissing(userIds: readonly string[]): Promise<void> {
 
 /** Fetches one card anew, in the background. */
 export function refreshUser(userId: string): void {
-  fetchIntoDirectory([userId]).catch((error) => console.warn("[userLookup] refreshUser failed", error));
+  bestEffort(fetchIntoDirectory([userId]), "[userLookup] refreshUser failed");
 }
 
 async function fetchIntoDirectory(userIds: readonly string[]): Promise<void> {

@@ -3,6 +3,7 @@ import type { ConversationMeta } from "../../chatdata/model/conversation";
 import type { ChatMessage } from "../../chatdata/model/message";
 import type { ChatWrites } from "../../chatdata/store/chatWrites";
 import { sendDeleteMessage } from "../../engine/chatEngine";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { cancelMediaItem } from "../../media/queue/mediaQueue";
 import { myUserId } from "../../session/account/myUserId";
 
@@ -20,7 +21,7 @@ export function createMessageActions(ports: MessageActionsPorts) {
     async deleteForMe(conversationId: string, message: ChatMessage): Promise<void> {
       const { senderId, msgId, mediaPath, mediaThumbPath } = message;
       if (senderId === ports.myUserId()) {
-        ports.cancelQueued(msgId).catch((error) => console.warn("[chat] строка очереди не снята:", error));
+        bestEffort(ports.cancelQueued(msgId), "[chat] строка очереди не снята:");
       }
       await ports.memory().removeMessageLocal(conversationId, senderId, msgId, { mediaPath, mediaThumbPath });
     },

@@ -8,6 +8,7 @@ import {
 } from "../../chatdata/reactions/reactionRules";
 import type { ConversationReactions } from "../../chatdata/reactions/reactionsStore";
 import { sendReaction } from "../../engine/chatEngine";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { myUserId } from "../../session/account/myUserId";
 
 export interface ReactionActionsPorts {
@@ -34,9 +35,10 @@ export function createReactionActions(ports: ReactionActionsPorts) {
       if (!canReact(message)) return;
       const target = { senderId: message.senderId, msgId: message.msgId };
       const mine = myReactionSet(ports.rowsOf(conversationId)?.[reactionKey(target)], ports.myUserId());
-      ports
-        .send(conversationId, peerUserId ?? undefined, target, nextReactionSet(mine, emoji))
-        .catch((error) => console.warn("[reactions] не отправлена:", error));
+      bestEffort(
+        ports.send(conversationId, peerUserId ?? undefined, target, nextReactionSet(mine, emoji)),
+        "[reactions] не отправлена:",
+      );
     },
   };
 }

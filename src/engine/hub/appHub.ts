@@ -1,7 +1,7 @@
 // The app's one realtime connection. Nobody opens or closes it: it runs while an owner is attached and the
 // app is in the foreground, or has something to send.
 
-import type { Stop } from "../../foundation/async/bestEffort";
+import type { Stop } from "../../foundation/async/stop";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { AppState, type AppStateStatus } from "../../foundation/trackedToolkit";
 import { setBackgroundTimer } from "../../platform/clock";

@@ -1,4 +1,4 @@
-import type { Stop } from "../../foundation/async/bestEffort";
+import type { Stop } from "../../foundation/async/stop";
 import type {
   DevicePayload,
   RealtimeEvent,

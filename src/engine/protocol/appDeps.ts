@@ -4,6 +4,7 @@ import { rereadOwnProfile } from "../../chatdata/directory/ownProfile";
 import { type ChatMessage, isMediaGone } from "../../chatdata/model/message";
 import { stickerEmoji } from "../../chatdata/previews/boundPreview";
 import { isVideoKind } from "../../content/envelope/payloads";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { useAuthStore } from "../../session/account/authStore";
 import { getAppBuild } from "../../session/device/appBuild";
 import { getOrCreateDeviceId } from "../../session/device/deviceId";
@@ -53,12 +54,11 @@ function autoDownload(message: ChatMessage): void {
   const { media, mediaState, msgId } = message;
   if (!media || isMediaGone(mediaState)) return;
   if (enginePorts.media.shouldAutoDownload(media)) {
-    enginePorts.media
-      .downloadMedia(message)
-      .catch((error) => console.warn(`[chat] авто-скачивание ${msgId} не удалось:`, error));
+    bestEffort(enginePorts.media.downloadMedia(message), `[chat] авто-скачивание ${msgId} не удалось:`);
   } else if (isVideoKind(media.mediaKind) && media.thumb) {
-    enginePorts.media
-      .downloadThumb(message)
-      .catch((error) => console.warn(`[chat] авто-скачивание постера ${msgId} не удалось:`, error));
+    bestEffort(
+      enginePorts.media.downloadThumb(message),
+      `[chat] авто-скачивание постера ${msgId} не удалось:`,
+    );
   }
 }

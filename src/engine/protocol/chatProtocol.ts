@@ -1,6 +1,7 @@
-import { bestEffort, type Stop } from "../../foundation/async/bestEffort";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { freshRun } from "../../foundation/async/freshRun";
 import { singleFlight } from "../../foundation/async/singleFlight";
+import type { Stop } from "../../foundation/async/stop";
 import { createSerialQueue } from "../../platform/serialQueue";
 import { createDebts } from "../../session/account/debts";
 import * as conversations from "./conversations";

@@ -1,5 +1,6 @@
 import type { ConversationMeta, Member } from "../../chatdata/model/conversation";
 import { parseIsoTime } from "../../chatdata/model/serverTimes";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { quietly } from "../../foundation/async/quietly";
 import { currentStay } from "../../session/account/stay";
 import type { ConversationDetails } from "../../wire/chat";
@@ -161,9 +162,7 @@ async function forget(
   // A message that was stored meanwhile may mean that the user has been added again.
   if (stored && stored.lastMessageAt !== lastMessageAt) return fetchOrForget(period, conversationId);
   console.warn(`[chat] я не участник ${conversationId} (${source}) — чат убран локально`);
-  e2ee
-    .resetGroupSession(conversationId)
-    .catch((error) => console.warn(`[chat] сессия группы ${conversationId} не сброшена:`, error));
+  bestEffort(e2ee.resetGroupSession(conversationId), `[chat] сессия группы ${conversationId} не сброшена:`);
   await writer.removeConversation(conversationId);
 }
 

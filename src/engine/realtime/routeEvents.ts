@@ -1,5 +1,6 @@
 import { usePresenceStore } from "../../chatdata/directory/presenceStore";
 import { refreshUser } from "../../chatdata/directory/userLookup";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { toText } from "../../foundation/toText";
 import { getOrCreateDeviceId } from "../../session/device/deviceId";
@@ -24,9 +25,10 @@ export function routeRealtimeEvents(myUserId: () => string): () => void {
   const handlers = [
     on("userTyping", (event) => useTypingStore.getState().receive(event, myUserId())),
     on("liveLocationPoint", (event) => {
-      getOrCreateDeviceId()
-        .then((deviceId) => enginePorts.liveLocation.applyPoint(event, deviceId))
-        .catch((error) => console.warn("[live] точка отброшена:", error));
+      bestEffort(
+        getOrCreateDeviceId().then((deviceId) => enginePorts.liveLocation.applyPoint(event, deviceId)),
+        "[live] точка отброшена:",
+      );
     }),
     on("groupCallParticipants", (event) => enginePorts.groupCalls.applyParticipants(event)),
     on("userPresenceChanged", (event) =>

@@ -1,3 +1,5 @@
+import { bestEffort } from "../../foundation/async/bestEffort";
+
 interface TopicWatch {
   watch(topic: string): Promise<void>;
   unwatch(): Promise<void>;
@@ -23,7 +25,7 @@ export function createTopicSubscription({ watch, unwatch, tag }: TopicWatch): To
 
   function sendWatch() {
     if (current === undefined) return;
-    watch(current).catch((error) => console.warn(`[realtime] watch ${tag}:`, error));
+    bestEffort(watch(current), `[realtime] watch ${tag}:`);
   }
 
   return {
@@ -37,7 +39,7 @@ export function createTopicSubscription({ watch, unwatch, tag }: TopicWatch): To
       holders.delete(holder);
       if (holders.size > 0 || current === undefined) return;
       current = undefined;
-      unwatch().catch((error) => console.warn(`[realtime] unwatch ${tag}:`, error));
+      bestEffort(unwatch(), `[realtime] unwatch ${tag}:`);
     },
     current: () => current,
     resubscribe: sendWatch,

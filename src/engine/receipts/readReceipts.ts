@@ -1,3 +1,4 @@
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { createRetries } from "../../foundation/async/retries";
 import type { IsoTime } from "../../wire/records";
 import { isNotParticipantError } from "../notParticipant";
@@ -42,7 +43,7 @@ export function createReadReceipts(deps: ReadReceiptsDeps): ReadReceipts {
     advance(conversationId, time) {
       if (time <= 0) return;
       readUpTo.set(conversationId, Math.max(time, readUpTo.get(conversationId) ?? 0));
-      deps.markReadUpTo(conversationId, time).catch((error) => console.warn("[chat] markReadUpTo:", error));
+      bestEffort(deps.markReadUpTo(conversationId, time), "[chat] markReadUpTo:");
       void report(conversationId, time);
     },
     retry,

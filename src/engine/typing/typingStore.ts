@@ -1,4 +1,4 @@
-import type { Stop } from "../../foundation/async/bestEffort";
+import type { Stop } from "../../foundation/async/stop";
 import { now, setTimer } from "../../platform/clock";
 import { create } from "../../platform/store";
 import type { RealtimeEventOf } from "../realtime/eventBus";

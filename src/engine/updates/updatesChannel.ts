@@ -1,3 +1,4 @@
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { setRepeating } from "../../platform/clock";
 import type { DifferencePage } from "../../wire/updates";
 import { attach, connection, detach, invokeIfConnected, isConnected } from "../hub/appHub";
@@ -24,7 +25,7 @@ export interface UpdatesChannel {
 }
 
 function ping(): void {
-  invokeIfConnected("Ping").catch((error) => console.warn("[updates] Ping не прошёл:", error));
+  bestEffort(invokeIfConnected("Ping"), "[updates] Ping не прошёл:");
 }
 
 export function createUpdatesChannel(callbacks: UpdatesChannelCallbacks): UpdatesChannel {

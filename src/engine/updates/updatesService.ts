@@ -2,6 +2,7 @@
 // catch-up also works over HTTP.
 
 import { UPDATES_DIFFERENCE_LIMIT, updatesApi } from "../../chatdata/updates/updatesApi";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { createRetries } from "../../foundation/async/retries";
 import { AppState } from "../../foundation/trackedToolkit";
 import { useUpdateStore } from "../../session/config/updateStore";
@@ -40,7 +41,7 @@ export function startUpdates(userId: string, isWaiting = false): () => void {
   stopUpdates();
   engine.start(userId, isWaiting);
   setPtsSink((pts) => {
-    engine.notePts(pts, "mutation").catch((error) => console.warn("[updates] курсор не прочитан:", error));
+    bestEffort(engine.notePts(pts, "mutation"), "[updates] курсор не прочитан:");
   });
 
   const own: UpdatesChannel = createUpdatesChannel({

@@ -3,7 +3,7 @@
 
 import { setTimer } from "../../platform/clock";
 import { onReturn } from "../onReturn";
-import { type Stop, stopAll } from "./bestEffort";
+import { type Stop, stopAll } from "./stop";
 
 const FIRST_PAUSE_MS = 1000;
 const MAX_PAUSE_MS = 60_000;

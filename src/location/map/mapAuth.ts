@@ -1,4 +1,4 @@
-import { stopAll } from "../../foundation/async/bestEffort";
+import { stopAll } from "../../foundation/async/stop";
 import { appConfig, useAppConfigStore } from "../../session/config/appConfigStore";
 import { getApiBaseUrl } from "../../session/transport/endpointStore";
 import { MAP_TOKEN_HEADER } from "../../wire/location";

@@ -1,4 +1,4 @@
-import { stopAll } from "../../foundation/async/bestEffort";
+import { stopAll } from "../../foundation/async/stop";
 import { onForeground } from "../../foundation/onForeground";
 import { now, setRepeating } from "../../platform/clock";
 import { getItem, multiRemove, setItem } from "../../platform/keyValueStore";

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
-import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
+import { bestEffort } from "../../foundation/async/bestEffort";
+import { stopAll } from "../../foundation/async/stop";
 import { onForeground } from "../../foundation/onForeground";
 import { useLatest } from "../../foundation/useLatest";
 import { setRepeating } from "../../platform/clock";

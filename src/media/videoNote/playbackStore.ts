@@ -1,4 +1,4 @@
-import type { Stop } from "../../foundation/async/bestEffort";
+import type { Stop } from "../../foundation/async/stop";
 import { create } from "../../platform/store";
 import { takeSound } from "../sound";
 

@@ -1,4 +1,5 @@
-import { bestEffort, type Stop } from "../../foundation/async/bestEffort";
+import { bestEffort } from "../../foundation/async/bestEffort";
+import type { Stop } from "../../foundation/async/stop";
 import { AudioRecorderPlayer } from "../../platform/audio";
 import { takeSound } from "../sound";
 

@@ -1,4 +1,5 @@
-import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
+import { bestEffort } from "../../foundation/async/bestEffort";
+import { stopAll } from "../../foundation/async/stop";
 import { flushDiagLog } from "../../foundation/diagnostics/diagLog";
 import { onLeaving } from "../../foundation/inSight";
 import { isRecord } from "../../foundation/json";

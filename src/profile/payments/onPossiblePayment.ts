@@ -1,4 +1,4 @@
-import { stopAll } from "../../foundation/async/bestEffort";
+import { stopAll } from "../../foundation/async/stop";
 import { onForeground } from "../../foundation/onForeground";
 import type { Product } from "../../wire/payments";
 import { onPaymentSignal } from "./paymentSignals";

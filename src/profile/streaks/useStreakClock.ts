@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
 import type { Streak } from "../../chatdata/model/streak";
-import { stopAll } from "../../foundation/async/bestEffort";
+import { stopAll } from "../../foundation/async/stop";
 import { now, setRepeating, setTimer } from "../../platform/clock";
 import { nextBoundaryMs, type StreakConfig, streakPhase } from "../../wire/streakTime";
 

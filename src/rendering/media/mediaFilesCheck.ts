@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent } from "react";
 import { useChatStore } from "../../chatdata/chatData";
 import { rebaseToDocumentDir } from "../../chatdata/files/mediaDirectory";
 import { type ChatMessage, mediaAddress } from "../../chatdata/model/message";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { downloadThumb, ensureMediaShown } from "../../media/download/download";
 import { exists } from "../../platform/files";
 
@@ -51,7 +52,7 @@ async function requestPoster(message: ChatMessage): Promise<void> {
   const address = mediaAddress(message);
   if (requestedPosters.has(address)) return;
   requestedPosters.add(address);
-  downloadThumb(message).catch((error) => console.warn("[chat] постер не загружен:", error));
+  bestEffort(downloadThumb(message), "[chat] постер не загружен:");
 }
 
 async function fileExists(path: string): Promise<boolean> {

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { useChatStore } from "../../chatdata/chatData";
 import { withMediaPatch } from "../../chatdata/store/mediaPatch";
-import type { Stop } from "../../foundation/async/bestEffort";
 import { untilDone } from "../../foundation/async/retries";
+import type { Stop } from "../../foundation/async/stop";
 import { useLatest } from "../../foundation/useLatest";
 import { setTimer } from "../../platform/clock";
 import { useFocusEffect } from "../../platform/navigation";

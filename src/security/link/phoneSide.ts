@@ -1,5 +1,5 @@
-import type { Stop } from "../../foundation/async/bestEffort";
 import { untilDone } from "../../foundation/async/retries";
+import type { Stop } from "../../foundation/async/stop";
 import { extractApiError } from "../../foundation/errors/apiError";
 import { isRefusal } from "../../foundation/errors/errorBody";
 import { t } from "../../foundation/i18n/translate";

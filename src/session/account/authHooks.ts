@@ -1,3 +1,4 @@
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { setAfterRefreshHandler, setAuthFailureHandler, setDeviceRoleHandler } from "../transport/hooks";
 import { bindSessionKeyIfNeeded, useAuthStore } from "./authStore";
 import { isSigningOut } from "./signOut";
@@ -10,8 +11,9 @@ function onSessionEnded(serverReason?: string): void {
   // ended.
   const isFirstNews = user !== null && !isSigningOut();
   if (reason || isFirstNews) useAuthStore.setState({ sessionEndReason: reason });
-  clearAuth({ notifyServer: false, wipeData: reason === "account_deleted" }).catch((error) =>
-    console.warn("setAuthFailureHandler: clearAuth failed", error),
+  bestEffort(
+    clearAuth({ notifyServer: false, wipeData: reason === "account_deleted" }),
+    "setAuthFailureHandler: clearAuth failed",
   );
 }
 

@@ -1,6 +1,7 @@
 // This folder knows who is signed in, and makes every call to the server in their name. This store is its
 // centre: it restores the session at the start, takes a new one at a sign-in and ends it at a sign-out.
 
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { getStatus } from "../../foundation/errors/apiError";
 import { create } from "../../platform/store";
 import type { DeviceRole, FullUser, UserCard } from "../../wire/records";
@@ -102,7 +103,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
   }
 
   function replaceUser(user: AuthUser, failure = "[auth] профиль не сохранился:"): void {
-    storeUser(user).catch((error) => console.warn(failure, error));
+    bestEffort(storeUser(user), failure);
     set({ user });
   }
 
@@ -177,7 +178,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     applyDeviceRole(role) {
       const { user, deviceRole: previous } = get();
       if (!user || role === previous) return;
-      storeDeviceRole(role).catch((error) => console.warn("[auth] роль устройства не записалась:", error));
+      bestEffort(storeDeviceRole(role), "[auth] роль устройства не записалась:");
       console.log(`[auth] роль устройства: ${previous ?? "—"} → ${role}`);
 
       const wasApproved = previous === "pending";

@@ -1,6 +1,7 @@
-import { bestEffort, type Stop } from "../../foundation/async/bestEffort";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { quietly } from "../../foundation/async/quietly";
 import { createRetries } from "../../foundation/async/retries";
+import type { Stop } from "../../foundation/async/stop";
 import { isRefusal } from "../../foundation/errors/errorBody";
 import type { Kept } from "../../foundation/keepValue";
 import { createSerialQueue } from "../../platform/serialQueue";

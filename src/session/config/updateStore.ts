@@ -1,3 +1,4 @@
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { now } from "../../platform/clock";
 import { getItem, setItem } from "../../platform/keyValueStore";
 import { create } from "../../platform/store";
@@ -53,8 +54,6 @@ export const useUpdateStore = create<UpdateState>()((set, get) => ({
   },
   markSoftShown(at = now()) {
     set({ softShownAt: at });
-    setItem(SOFT_UPDATE_SHOWN_KEY, String(at)).catch((error) =>
-      console.warn("[update] не удалось сохранить метку показа:", error),
-    );
+    bestEffort(setItem(SOFT_UPDATE_SHOWN_KEY, String(at)), "[update] не удалось сохранить метку показа:");
   },
 }));

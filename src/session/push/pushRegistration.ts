@@ -1,5 +1,5 @@
-import type { Stop } from "../../foundation/async/bestEffort";
 import { untilDone } from "../../foundation/async/retries";
+import type { Stop } from "../../foundation/async/stop";
 import { getStatus } from "../../foundation/errors/apiError";
 import { errorBodyOf } from "../../foundation/errors/errorBody";
 import { errorMessageOf } from "../../foundation/errors/errorMessage";

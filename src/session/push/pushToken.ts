@@ -1,3 +1,4 @@
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { manufacturer, os } from "../../platform/device";
 import { Messaging } from "../../platform/push";
 import { deleteHmsToken, getAvailablePushService, type PushService, probeHmsToken } from "./hms";
@@ -53,6 +54,6 @@ export async function resolvePushRegistration(): Promise<PushResolution> {
 }
 
 export function deletePushTokens(): void {
-  Messaging.deleteToken().catch((error) => console.warn("clearAuth: deleteToken failed", error));
-  deleteHmsToken().catch((error) => console.warn("clearAuth: deleteHmsToken failed", error));
+  bestEffort(Messaging.deleteToken(), "clearAuth: deleteToken failed");
+  bestEffort(deleteHmsToken(), "clearAuth: deleteHmsToken failed");
 }

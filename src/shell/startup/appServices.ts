@@ -1,6 +1,7 @@
 import { useChatStore } from "../../chatdata/chatData";
 import { startUpdates } from "../../engine/updates/updatesService";
-import { bestEffort, type Stop, stopAll } from "../../foundation/async/bestEffort";
+import { bestEffort } from "../../foundation/async/bestEffort";
+import { type Stop, stopAll } from "../../foundation/async/stop";
 import { setAnalyticsUser } from "../../foundation/diagnostics/analytics";
 import { applyInitialNotification } from "../../notifications/presses";
 import { loadPinOffer } from "../../security/account/pin/pinOffer";

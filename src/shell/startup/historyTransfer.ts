@@ -1,5 +1,5 @@
-import type { Stop } from "../../foundation/async/bestEffort";
 import { untilDone } from "../../foundation/async/retries";
+import type { Stop } from "../../foundation/async/stop";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { useBackupStore } from "../../security/backup/backupStore";

@@ -1,8 +1,8 @@
 import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
-import type { Stop } from "../../foundation/async/bestEffort";
-import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
+import { bestEffort } from "../../foundation/async/bestEffort";
+import { type Stop, stopAll } from "../../foundation/async/stop";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
 import { startMapAuthSync } from "../../location/map/mapAuth";

@@ -1,4 +1,4 @@
-import type { Stop } from "../../foundation/async/bestEffort";
+import type { Stop } from "../../foundation/async/stop";
 
 interface Service {
   start(): unknown;

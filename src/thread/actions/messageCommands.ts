@@ -4,6 +4,7 @@ import { seriesRichText } from "../../chatdata/thread/seriesText";
 import { reactionActions } from "../../chats/actions/reactionActions";
 import { richTextToPlain } from "../../content/richText";
 import { requestPlaceholderAgain } from "../../engine/chatEngine";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { formatCoords } from "../../foundation/format/coordinates";
 import { setString } from "../../platform/clipboard";
 import { rememberCopy } from "../composer/draft/richPaste";
@@ -26,7 +27,5 @@ export function copyCoords({ location }: ChatMessage): void {
 
 /** A placeholder stands under the server's id of the message that it replaces. */
 export function requestAgain({ conversationId, msgId: serverId }: ChatMessage): void {
-  requestPlaceholderAgain(conversationId, serverId).catch((error) =>
-    console.warn("[heal] «Запросить снова» не удалось:", error),
-  );
+  bestEffort(requestPlaceholderAgain(conversationId, serverId), "[heal] «Запросить снова» не удалось:");
 }

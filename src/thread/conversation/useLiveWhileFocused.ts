@@ -4,7 +4,8 @@ import { useChatStore } from "../../chatdata/chatData";
 import { flushQueuedMessages } from "../../engine/chatEngine";
 import { conversationSubscription, userSubscription } from "../../engine/realtime/subscriptions";
 import { useTypingStore } from "../../engine/typing/typingStore";
-import { type Stop, stopAll } from "../../foundation/async/bestEffort";
+import { bestEffort } from "../../foundation/async/bestEffort";
+import { type Stop, stopAll } from "../../foundation/async/stop";
 import { setRepeating } from "../../platform/clock";
 import { useFocusEffect } from "../../platform/navigation";
 import type { Thread } from "./useThread";
@@ -19,7 +20,7 @@ export function useLiveWhileFocused({ meta: { id, peerUserId }, isDraft, isGroup
   useFocusEffect(
     useCallback(() => {
       void useChatStore.getState().hydrateConversation(id);
-      flushQueuedMessages().catch((error) => console.warn("[chat] очередь не отправлена:", error));
+      bestEffort(flushQueuedMessages(), "[chat] очередь не отправлена:");
       if (isDraft) return;
 
       conversationSubscription.acquire(id, holder);

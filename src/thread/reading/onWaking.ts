@@ -1,6 +1,6 @@
 import { useChatStore } from "../../chatdata/chatData";
 import type { ChatMemoryState } from "../../chatdata/store/chatState";
-import { type Stop, stopAll } from "../../foundation/async/bestEffort";
+import { type Stop, stopAll } from "../../foundation/async/stop";
 import { onSight } from "../../foundation/inSight";
 import { onReturn } from "../../foundation/onReturn";
 import { serverClock } from "../../session/serverClock";

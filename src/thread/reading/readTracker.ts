@@ -1,6 +1,6 @@
 import type { ThreadItem } from "../../chatdata/thread/threadItems";
 import { advanceReadUpTo, retryReadReceipt } from "../../engine/chatEngine";
-import type { Stop } from "../../foundation/async/bestEffort";
+import type { Stop } from "../../foundation/async/stop";
 import { areScreensInSight } from "../../foundation/inSight";
 import { useVideoNotePlaybackStore } from "../../media/videoNote/playbackStore";
 import { pickAutoplayNote } from "../../media/videoNote/videoNoteRules";

@@ -2,6 +2,7 @@ import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import type { ChatMessage } from "../../chatdata/model/message";
 import { retryFirstMessage } from "../../chats/actions/firstMessages";
 import { cancelUnsent, retrySendMessage } from "../../engine/chatEngine";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { cancelMediaItem } from "../../media/queue/mediaQueue";
 import { alertCodedError } from "./outbox";
 
@@ -18,7 +19,5 @@ export function retrySend(message: ChatMessage): void {
 }
 
 export function cancelSend(message: ChatMessage): void {
-  cancelUnsent(message.conversationId, message, cancelMediaItem).catch((error) =>
-    console.warn("[chat] отмена не удалась:", error),
-  );
+  bestEffort(cancelUnsent(message.conversationId, message, cancelMediaItem), "[chat] отмена не удалась:");
 }

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { chatDbLazy } from "../../chatdata/db/handle";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { useRouteParams } from "../../routes/routes";
 import { useShareDraftStore } from "../composer/shareDraftStore";
 import type { DraftStore } from "./draftStore";
@@ -21,11 +22,11 @@ export function useOpeningDraft(conversationId: string, draft: DraftStore): void
 
   useEffect(() => {
     if (!replyTo) return;
-    chatDbLazy
-      .getMessageByAddress(conversationId, replyTo.senderId, replyTo.msgId)
-      .then((message) => {
+    bestEffort(
+      chatDbLazy.getMessageByAddress(conversationId, replyTo.senderId, replyTo.msgId).then((message) => {
         if (message && !message.deleted) draft.getState().startReply(message);
-      })
-      .catch((error) => console.warn("[chat] цель ответа не прочитана:", error));
+      }),
+      "[chat] цель ответа не прочитана:",
+    );
   }, [conversationId, replyTo, draft]);
 }

@@ -1,4 +1,4 @@
-import { type Stop, stopAll } from "../../foundation/async/bestEffort";
+import { type Stop, stopAll } from "../../foundation/async/stop";
 import { onReturn } from "../../foundation/onReturn";
 import { Image } from "../../foundation/trackedToolkit";
 import { AvatarCache } from "../../platform/avatarCache";

@@ -1,4 +1,5 @@
 import { Fragment } from "react";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { fontSize, lineHeight, makeStyles, spacing } from "../../foundation/theme";
 import { Linking, type StyleProp, Text, type TextStyle } from "../../foundation/trackedToolkit";
 
@@ -26,7 +27,7 @@ export function TextLinks({ links, style }: { links: readonly TextLink[]; style?
 }
 
 function open(url: string): void {
-  Linking.openURL(url).catch((error: unknown) => console.warn("[links] opening failed:", error));
+  bestEffort(Linking.openURL(url), "[links] opening failed:");
 }
 
 const useStyles = makeStyles(({ colors }) => ({

@@ -1,10 +1,9 @@
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { loadPhoneBookNames } from "../../phoneBook/names";
 import { syncPhoneBookIfDue } from "../../phoneBook/sync";
 import { useContactsStore } from "../contactsStore";
 
-function warn(error: unknown): void {
-  console.warn("[contacts] телефонная книга не сверена:", error);
-}
+const FAILED = "[contacts] телефонная книга не сверена:";
 
 async function uploadPhoneBook(): Promise<void> {
   if ((await syncPhoneBookIfDue()) === "skipped") return;
@@ -14,6 +13,6 @@ async function uploadPhoneBook(): Promise<void> {
 
 /** Runs in the background, asks the user nothing and shows no failure. */
 export function catchUpWithPhoneBook(): void {
-  loadPhoneBookNames().catch(warn);
-  uploadPhoneBook().catch(warn);
+  bestEffort(loadPhoneBookNames(), FAILED);
+  bestEffort(uploadPhoneBook(), FAILED);
 }

@@ -3,6 +3,7 @@ import { useChatStore } from "../../../chatdata/chatData";
 import { isClosedGroup, isGroupAdmin } from "../../../chatdata/conversations/groupRules";
 import type { ConversationMeta } from "../../../chatdata/model/conversation";
 import { fetchConversation } from "../../../engine/chatEngine";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { spacing } from "../../../foundation/theme";
 import { ScrollView } from "../../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../../platform/navigation";
@@ -27,8 +28,9 @@ export function GroupInfoScreen() {
 
   useFocusEffect(
     useCallback(() => {
-      fetchConversation(conversationId).catch((error: unknown) =>
-        console.warn(`[chat] не удалось обновить карточку группы ${conversationId}:`, error),
+      bestEffort(
+        fetchConversation(conversationId),
+        `[chat] не удалось обновить карточку группы ${conversationId}:`,
       );
     }, [conversationId]),
   );

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { chatApi } from "../../../engine/chatApi";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { t } from "../../../foundation/i18n/translate";
 import { fontSize, lineHeight, MONOSPACE, makeStyles, radius, spacing } from "../../../foundation/theme";
 import { Share, Text, View } from "../../../foundation/trackedToolkit";
@@ -43,8 +44,9 @@ export function Invite({ conversationId }: { conversationId: string }) {
 }
 
 function shareInvite(token: string): void {
-  Share.share({ message: t("chats.inviteShareText", { token }) }).catch((error: unknown) =>
-    console.warn("[chat] не удалось открыть окно «Поделиться»:", error),
+  bestEffort(
+    Share.share({ message: t("chats.inviteShareText", { token }) }),
+    "[chat] не удалось открыть окно «Поделиться»:",
   );
 }
 

@@ -1,4 +1,5 @@
 import type { MegolmIndexRecord, UndecryptableRow } from "../../../chatdata/model/bookkeeping";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { fromBase64 } from "../../../platform/base64";
 import { parseMegolmPayload } from "../../e2ee/payloads";
 import type { Period } from "../period";
@@ -49,7 +50,7 @@ export function noteMegolmIndex({ heal }: Period, record: MegolmIndexRecord): vo
 export function recordSeenIndexes({ db, heal }: Period): void {
   const records = heal.seenIndexes.splice(0);
   if (records.length === 0) return;
-  db.recordMegolmIndexes(records).catch((error) => console.warn("[heal] индекс сессии не записан:", error));
+  bestEffort(db.recordMegolmIndexes(records), "[heal] индекс сессии не записан:");
 }
 
 /** The index of a message within its session, which can be read without the key. */

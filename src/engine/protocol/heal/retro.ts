@@ -1,6 +1,7 @@
 import type { UndecryptableRow } from "../../../chatdata/model/bookkeeping";
 import type { MessageEnvelope } from "../../../content/envelope/envelope";
 import { parseEnvelope } from "../../../content/envelope/parse";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { yieldIfBusy } from "../../../foundation/async/yieldIfBusy";
 import { isFinalFailure, isWrongSender } from "../../e2ee/errors";
 import type { Period } from "../period";
@@ -95,7 +96,8 @@ export async function applyRetroEnvelope(
 function announceLateStart({ hooks }: Period, envelope: MessageEnvelope): void {
   if (envelope.kind === "group_call") hooks.groupCallChanged(envelope.conversationId);
   if (envelope.kind !== "live_location") return;
-  hooks.liveLocation
-    .rememberKeyIfEmpty(envelope.conversationId, envelope.sessionId, envelope.key)
-    .catch((error) => console.warn("[live] ключ из ретро-конверта не записался:", error));
+  bestEffort(
+    hooks.liveLocation.rememberKeyIfEmpty(envelope.conversationId, envelope.sessionId, envelope.key),
+    "[live] ключ из ретро-конверта не записался:",
+  );
 }

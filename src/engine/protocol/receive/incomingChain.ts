@@ -1,3 +1,4 @@
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { yieldIfBusy } from "../../../foundation/async/yieldIfBusy";
 import type { TransportEnvelope } from "../../../wire/hub";
 import { recordSeenIndexes } from "../heal/megolm";
@@ -91,11 +92,12 @@ async function closeBatch(period: Period): Promise<void> {
 
 /** What was still waiting for its turn at a stop does not get it. */
 function enqueueStep(period: Period, step: () => Promise<void>): void {
-  period.inbox
-    .chain(async () => {
+  bestEffort(
+    period.inbox.chain(async () => {
       if (!period.isOver()) await step();
-    })
-    .catch((error) => console.warn("[chat] handleIncoming failed:", error));
+    }),
+    "[chat] handleIncoming failed:",
+  );
 }
 
 function reportIngested({ hooks }: Period, envelope: TransportEnvelope, result: IncomingResult): void {

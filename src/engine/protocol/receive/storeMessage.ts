@@ -2,6 +2,7 @@ import { type IncomingMessage, incomingMessageOf } from "../../../chatdata/write
 import type { CommittedIncoming } from "../../../chatdata/writer/sink";
 import type { MessageEnvelope } from "../../../content/envelope/envelope";
 import { withoutAbsent } from "../../../content/envelope/members";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { quietly } from "../../../foundation/async/quietly";
 import { t } from "../../../foundation/i18n/translate";
 import type { TransportEnvelope } from "../../../wire/hub";
@@ -96,9 +97,10 @@ async function consumeUndecryptableService(period: Period, arrival: Arrival) {
 function announceStart({ hooks }: Period, inner: MessageEnvelope): void {
   if (inner.kind === "group_call") hooks.groupCallChanged(inner.conversationId);
   if (inner.kind !== "live_location") return;
-  hooks.liveLocation
-    .acceptStartKey(inner.conversationId, inner.sessionId, inner.key)
-    .catch((error) => console.warn("[live] ключ из старт-конверта не принят:", error));
+  bestEffort(
+    hooks.liveLocation.acceptStartKey(inner.conversationId, inner.sessionId, inner.key),
+    "[live] ключ из старт-конверта не принят:",
+  );
 }
 
 function inputOf(period: Period, envelope: TransportEnvelope, content: Content): IncomingMessage {

@@ -1,6 +1,7 @@
 import type { ChatMessage, MessageRef } from "../../../chatdata/model/message";
 import { encodeDeleteEnvelope, encodeEditEnvelope } from "../../../content/envelope/encode";
 import { assertEditFits, type RichTextValue } from "../../../content/richText";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { askBeforeLeaving } from "../../../platform/unsavedWork";
 import { HUB_REPEAT_WITHIN_MS, untilAnswered } from "../../../session/transport/untilAnswered";
 import { type Period, serverTimeOf } from "../period";
@@ -79,7 +80,8 @@ export async function untilTaken<Answer>(period: Period, send: () => Promise<Ans
 /** A forward points at the blobs of the original, which has to keep them. */
 function deleteOwnBlobs({ state, hooks }: Period, { media, forwardedFrom, senderId }: ChatMessage) {
   if (!media || forwardedFrom || senderId !== state.myUserId()) return;
-  hooks
-    .deleteOwnMedia(media.thumb ? [media.blobId, media.thumb.blobId] : [media.blobId])
-    .catch((error) => console.warn("[chat] файлы удалённого медиа не удалены на сервере:", error));
+  bestEffort(
+    hooks.deleteOwnMedia(media.thumb ? [media.blobId, media.thumb.blobId] : [media.blobId]),
+    "[chat] файлы удалённого медиа не удалены на сервере:",
+  );
 }

@@ -1,4 +1,5 @@
 import { draftPeerOf } from "../../../chatdata/conversations/draftConversation";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { quietly } from "../../../foundation/async/quietly";
 import { pauseUnlessBack } from "../../../foundation/async/retries";
 import { t } from "../../../foundation/i18n/translate";
@@ -167,7 +168,8 @@ function releaseFollowers(period: Period, msgId: string): void {
   captionFollowers.delete(msgId);
   const { conversationId, items } = followers;
   const route = { conversationId, peerUserId: period.state.conversation(conversationId)?.peerUserId };
-  items
-    .then((rest) => sendSeries(period, route, rest))
-    .catch((error) => console.warn("[chat] продолжение подписи не ушло:", error));
+  bestEffort(
+    items.then((rest) => sendSeries(period, route, rest)),
+    "[chat] продолжение подписи не ушло:",
+  );
 }

@@ -1,4 +1,5 @@
 import { parsePinnedMessage } from "../../../chatdata/conversations/pinnedMessage";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { unknownVariant } from "../../../foundation/errors/unknownVariant";
 import { useAuthStore } from "../../../session/account/authStore";
 import { useLimitsStore } from "../../../session/account/limitsStore";
@@ -38,9 +39,7 @@ export function routeUpdate(update: Exclude<Update, ChatUpdate>, effects: Accoun
       break;
     }
     case "updateServiceMessage":
-      serviceChat
-        .apply(update.message)
-        .catch((error) => console.warn("[updates] служебное сообщение не применилось:", error));
+      bestEffort(serviceChat.apply(update.message), "[updates] служебное сообщение не применилось:");
       break;
     case "updateServiceRead":
       serviceChat.applyRemoteRead(update.maxSeq);

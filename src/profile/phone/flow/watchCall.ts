@@ -1,4 +1,4 @@
-import { stopAll } from "../../../foundation/async/bestEffort";
+import { stopAll } from "../../../foundation/async/stop";
 import { ApiErrorCode, getErrorCode } from "../../../foundation/errors/apiError";
 import { now, setRepeating, setTimer } from "../../../platform/clock";
 import { verificationApi } from "../verificationApi";

@@ -1,3 +1,4 @@
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { t } from "../../../foundation/i18n/translate";
 import { fontSize, lineHeight, makeStyles, spacing } from "../../../foundation/theme";
 import { Linking, Text, View } from "../../../foundation/trackedToolkit";
@@ -48,8 +49,7 @@ export function LegalConsentChecks({ value, onChange, showErrors }: LegalConsent
 function DocumentLink({ title, url }: { title: string; url: string | undefined }) {
   const styles = useStyles();
   if (!url) return <Text>{title}</Text>;
-  const open = () =>
-    Linking.openURL(url).catch((error) => console.warn("[link] документ не открылся:", error));
+  const open = () => bestEffort(Linking.openURL(url), "[link] документ не открылся:");
   return (
     <Text accessibilityRole="link" suppressHighlighting onPress={open} style={styles.link}>
       {title}

@@ -1,5 +1,5 @@
-import type { Stop } from "../../../foundation/async/bestEffort";
 import { bestEffort } from "../../../foundation/async/bestEffort";
+import type { Stop } from "../../../foundation/async/stop";
 import { Linking } from "../../../foundation/trackedToolkit";
 import { emitPaymentSignal } from "../../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../../profile/payments/phonePaymentStore";

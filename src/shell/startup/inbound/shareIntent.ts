@@ -1,5 +1,5 @@
-import type { Stop } from "../../../foundation/async/bestEffort";
-import { bestEffort, stopAll } from "../../../foundation/async/bestEffort";
+import { bestEffort } from "../../../foundation/async/bestEffort";
+import { type Stop, stopAll } from "../../../foundation/async/stop";
 import { diagLog } from "../../../foundation/diagnostics/diagLog";
 import { alertError } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
