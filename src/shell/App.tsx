@@ -51,7 +51,7 @@ function RunningApp() {
 
 /** From the bottom to the top. */
 function Screens() {
-  const { colors, scheme } = useTheme();
+  const { colors, scheme, mode } = useTheme();
   const language = useLanguageStore((state) => state.resolved);
   const packRev = useLanguageStore((state) => state.packRev);
   const isBootstrapBusy = useIsBootstrapBusy();
@@ -67,10 +67,10 @@ function Screens() {
   const mustUpdate = useUpdateMode().kind === "forced";
   const isAskedInSight = isAsked && !callBusy && !mustUpdate;
 
-  useEffect(
-    () => setAppearance({ language: language === "ru" ? "ru" : "en", dark: scheme === "dark" }),
-    [language, scheme],
-  );
+  useEffect(() => {
+    const shown = language === "ru" ? "ru" : "en";
+    setAppearance({ language: shown, dark: scheme === "dark", asSystem: mode === "system" });
+  }, [language, scheme, mode]);
 
   // Neither the ringing screens nor the call nor a question are windows, so a gallery or a sheet would lie over them.
   useEffect(() => (callBusy ? stopAll([putWindowsAway(), coverScreens()]) : undefined), [callBusy]);

@@ -146,12 +146,20 @@ test("nothing moves away from a finger when the server's answers come", async ({
   await expectStill("account.getMoodPhotos", () => openProfile(page), button(page, "Sign out"), newMood);
 });
 
-test("the page wears its last look before the server has told anything else", async ({ page }) => {
+test("before the server has told anything else, the page wears the chosen look, or the system's", async ({
+  page,
+}) => {
   await page.goto("/");
-  await page.evaluate(() => localStorage.setItem("look:main", "en dark round"));
+  await expect(field(page, "Login")).toBeEditable();
+  await page.goto("/api/health");
+  await page.emulateMedia({ colorScheme: "dark" });
   await page.route("**/build-values.js", () => {});
-  await page.reload({ waitUntil: "commit" });
+  await page.goto("/", { waitUntil: "commit" });
   await expect(page.locator("html")).toHaveAttribute("data-scheme", "dark");
+
+  await page.evaluate(() => localStorage.setItem("look:main", "en light round user"));
+  await page.reload({ waitUntil: "commit" });
+  await expect(page.locator("html")).toHaveAttribute("data-scheme", "light");
 });
 
 test("a page that slides in does not widen the layout, and the browser's back button closes it", async ({

@@ -5,6 +5,8 @@ import { isNode } from "../runtime";
 export interface PageLook {
   language: string;
   dark: boolean;
+  /** `dark` is the system's choice, which may be another by the next start. */
+  asSystem: boolean;
   squareCorners: boolean;
 }
 
@@ -27,13 +29,16 @@ export function hasPhoneRunBefore(): boolean {
 
 /** The browser's own, for a phone that has not run yet. */
 export function lastLook(): PageLook {
+  const isSystemDark = matchMedia("(prefers-color-scheme: dark)").matches;
   const stored = storedLook();
   if (stored === null) {
-    const dark = matchMedia("(prefers-color-scheme: dark)").matches;
-    return { language: navigator.language.startsWith("ru") ? "ru" : "en", dark, squareCorners: false };
+    const language = navigator.language.startsWith("ru") ? "ru" : "en";
+    return { language, dark: isSystemDark, asSystem: true, squareCorners: false };
   }
-  const [language = "en", scheme, corners] = stored.split(" ");
-  return { language, dark: scheme === "dark", squareCorners: corners === "square" };
+  const [language = "en", scheme, corners, chooser] = stored.split(" ");
+  const asSystem = chooser === "system";
+  const dark = asSystem ? isSystemDark : scheme === "dark";
+  return { language, dark, asSystem, squareCorners: corners === "square" };
 }
 
 export function wearLook({ language, dark, squareCorners }: PageLook): void {
@@ -48,7 +53,12 @@ export function keepLook(changes: Partial<PageLook>): void {
   if (isNode) return;
   const look = { ...lastLook(), ...changes };
   wearLook(look);
-  const words = [look.language, look.dark ? "dark" : "light", look.squareCorners ? "square" : "round"];
+  const words = [
+    look.language,
+    look.dark ? "dark" : "light",
+    look.squareCorners ? "square" : "round",
+    look.asSystem ? "system" : "user",
+  ];
   try {
     localStorage.setItem(KEY, words.join(" "));
   } catch (error) {
