@@ -3,6 +3,7 @@ import { useChatStore } from "../../chatdata/chatData";
 import { getMessageByAddress } from "../../chatdata/db/forwarded";
 import type { ChatMessage } from "../../chatdata/model/message";
 import { messagePreviewText } from "../../chatdata/previews/boundPreview";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { untilDone } from "../../foundation/async/retries";
 import type { MessageTarget } from "../../wire/chat";
 import { usePinnedMessagesStore } from "./pinnedMessagesStore";
@@ -69,12 +70,13 @@ function usePinnedRows(conversationId: string, pins: readonly MessageTarget[] | 
   useEffect(() => {
     if (!pins?.length) return;
     let isCurrent = true;
-    Promise.all(pins.map(({ senderId, msgId }) => getMessageByAddress(conversationId, senderId, msgId))).then(
-      (found) => {
+    const reads = pins.map(({ senderId, msgId }) => getMessageByAddress(conversationId, senderId, msgId));
+    bestEffort(
+      Promise.all(reads).then((found) => {
         const shown = found.flatMap((row) => (row && !row.deleted ? [[pinKey(row), row] as const] : []));
         if (isCurrent) setRows(new Map(shown));
-      },
-      (error: unknown) => console.warn("[pins] закреплённые сообщения не прочитались:", error),
+      }),
+      "[pins] закреплённые сообщения не прочитались:",
     );
     return () => {
       isCurrent = false;

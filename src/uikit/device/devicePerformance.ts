@@ -1,4 +1,5 @@
 import { useMemo } from "react";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { toText } from "../../foundation/toText";
 import { AccessibilityInfo } from "../../foundation/trackedToolkit";
@@ -48,8 +49,9 @@ export function initDevicePerformance(): () => void {
   diagLog("perf", `class=${detected} ${evidence}`);
 
   const follow = (reduceMotion: boolean) => useDevicePerformanceStore.setState({ reduceMotion });
-  AccessibilityInfo.isReduceMotionEnabled().then(follow, (error: unknown) =>
-    console.warn("[theme] reading the reduce-motion setting failed:", error),
+  bestEffort(
+    AccessibilityInfo.isReduceMotionEnabled().then(follow),
+    "[theme] reading the reduce-motion setting failed:",
   );
   const subscription = AccessibilityInfo.addEventListener("reduceMotionChanged", follow);
   return () => subscription.remove();

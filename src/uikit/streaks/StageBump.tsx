@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect } from "react";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { AccessibilityInfo, Animated } from "../../foundation/trackedToolkit";
 import { animateTo, useAnimatedValue } from "../motion/animate";
 
@@ -19,9 +20,9 @@ export function StageBump({ play, scale = 1.35, children }: StageBumpProps) {
     let isCurrent = true;
     const settle = () => animateTo(factor, 1, HALF_BUMP_MS).start();
     const pop = () => animateTo(factor, scale, HALF_BUMP_MS).start(({ finished }) => finished && settle());
-    AccessibilityInfo.isReduceMotionEnabled().then(
-      (isReduced) => isCurrent && !isReduced && pop(),
-      (error: unknown) => console.warn("[theme] reading the reduce-motion setting failed:", error),
+    bestEffort(
+      AccessibilityInfo.isReduceMotionEnabled().then((isReduced) => isCurrent && !isReduced && pop()),
+      "[theme] reading the reduce-motion setting failed:",
     );
     return () => {
       isCurrent = false;
