@@ -55,6 +55,7 @@ export function keepLook(changes: Partial<PageLook>): void {
   wearLook(look);
   const words = [
     look.language,
+    // Also where the system chooses: only a changed text tells the desk around the phone to follow.
     look.dark ? "dark" : "light",
     look.squareCorners ? "square" : "round",
     look.asSystem ? "system" : "user",
