@@ -53,7 +53,8 @@ export function createLifecycle({
       console.warn("[chat] hydrate индекса чатов не удался:", error);
       if (isLatest()) {
         listRead = undefined;
-        set({ storageAdvice: storageAdviceFor(error) ?? get().storageAdvice });
+        const storageAdvice = storageAdviceFor(error);
+        if (storageAdvice) set({ storageAdvice });
         retries.later("list", () => void hydrate());
       }
     }

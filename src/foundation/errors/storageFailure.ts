@@ -1,6 +1,6 @@
 import { nativeCodeOf } from "./errorMessage";
 
-const FULL_CODES = /^(SQLITE_(FULL|IOERR|CANTOPEN)|ENOSPC)$/;
+const UNUSABLE_CODES = /^(SQLITE_(FULL|IOERR|CANTOPEN)|ENOSPC)$/;
 const DAMAGED_CODES = /^SQLITE_(CORRUPT|NOTADB)$/;
 const PASSING_CODES = /^(SQLITE_(FULL|IOERR|BUSY|CANTOPEN|NOMEM)|(STORAGE|LOCKED|ENOSPC)$)/;
 
@@ -15,5 +15,5 @@ export type StorageAdvice = "common.databaseFailed" | "common.databaseDamaged";
 export function storageAdviceFor(error: unknown): StorageAdvice | undefined {
   const code = nativeCodeOf(error) ?? "";
   if (DAMAGED_CODES.test(code)) return "common.databaseDamaged";
-  return FULL_CODES.test(code) ? "common.databaseFailed" : undefined;
+  return UNUSABLE_CODES.test(code) ? "common.databaseFailed" : undefined;
 }
